@@ -57,6 +57,38 @@ test('people read a forum, write in it offline, change that, and the site gets i
     await expect(reply).not.toContainText('Waits to be sent');
 });
 
+test('a reply whose answer got lost is corrected while the site is silent, and stands there once', async ({ app, site }) => {
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.getByText('A crab without a shell').click();
+    const discussion = app.locator('page-addon-mod-forum-discussion');
+    const posts = discussion.locator('addon-mod-forum-post');
+    const editor = discussion.locator('[contenteditable=true]');
+    const send = () => discussion.getByRole('button', { name: 'Send', exact: true }).click();
+    const reply = posts.filter({ hasText: 'It found a shel' });
+    const countAsked = () => site.control.calls().filter((name) => name === 'mod_forum_get_discussion_posts').length;
+
+    await posts.first().getByRole('button', { name: 'Reply' }).click();
+    await editor.fill('It found a shel.');
+    site.control.fail('truncated', 'mod_forum_add_discussion_post', 1);
+    site.control.fail('silence');
+    await send();
+    await expect(reply).toContainText('Waits to be sent');
+    // The app has begun to ask what became of it.
+    const asked = countAsked();
+    await expect.poll(countAsked).toBeGreaterThan(asked);
+    await reply.getByRole('button', { name: 'Options of the post' }).click();
+    await app.getByRole('menuitem', { name: 'Edit' }).click();
+    await editor.fill('It found a shell.');
+    await send();
+    await expect(reply).toContainText('It found a shell.');
+
+    site.control.behave();
+    await expect(reply).not.toContainText('Waits to be sent');
+    await expect(reply).toHaveCount(1);
+    await expect(reply).toContainText('It found a shell.');
+});
+
 test('a discussion is starred in the list, and what others answered to a riddle shows after the own answer', async ({
     app,
     site,

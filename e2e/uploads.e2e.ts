@@ -8,7 +8,11 @@ const sheet = (app: Page) => app.locator('ion-action-sheet').last();
 
 async function chooseFile(app: Page, name: string, content = name): Promise<void> {
     const choosing = app.waitForEvent('filechooser');
-    await sheet(app).getByRole('button', { name: 'Choose a file' }).click();
+    const choice = sheet(app).getByRole('button', { name: 'Choose a file' });
+    await expect(choice).toBeVisible();
+    // It may stand where the button was that has opened the sheet.
+    await app.evaluate(() => void document.dispatchEvent(new Event('input')));
+    await choice.click();
     await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(content) });
 }
 
@@ -120,6 +124,50 @@ test('a file waits while its uploads break off, though the site is there, and pe
     await expect(waits).toBeHidden();
     await expect(page.getByRole('button', { name: 'essay.txt' })).toBeVisible();
     await expect(notice).toBeEmpty();
+});
+
+test('whoever sees that the wrong file is going up takes another one, and only that is handed in', async ({ app, site }) => {
+    await logInAs(app, site);
+    const places = [
+        { name: 'A letter to the harbour master', form: 'assign-edit', begin: 'Add your work', again: 'Edit your work' },
+        { name: 'What did you find?', form: 'forum-new-discussion', begin: 'Start a discussion', title: 'Subject' },
+        { name: 'A glossary', form: 'glossary-edit', begin: 'Add an entry', title: 'Word or phrase' },
+    ];
+    for (const { name, form, begin, title, again = /^Whelk/ } of places) {
+        const page = await openActivity(app, site, name);
+        const writing = screen(app, `addon-mod-${form}`);
+        const save = writing.getByRole('button', { name: /^(Save|Send)$/ });
+        await page.getByRole('button', { name: begin }).click();
+        if (title) {
+            await writing.getByLabel(title).fill('Whelk');
+            await writing.locator('[contenteditable=true]').fill('Look!');
+        }
+        await writing.getByRole('button', { name: 'Add file' }).click();
+        await chooseFile(app, 'wrong.txt');
+        site.control.fail('silence', '/webservice/upload.php', 1);
+        await save.click();
+        if (!title) {
+            await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+        }
+        const waits = page.getByText(/Not sent yet|Waits to be sent/).first();
+        await expect(waits).toBeVisible();
+
+        await page.getByRole('button', { name: again }).first().click();
+        await writing.getByRole('button', { name: /^Delete: wrong/ }).click();
+        await dialog(app).getByRole('button', { name: 'Delete' }).click();
+        await writing.getByRole('button', { name: 'Add file' }).click();
+        await chooseFile(app, 'right.txt');
+        await expect(writing.getByText('right.txt')).toBeVisible();
+        await save.click();
+        if (!title) {
+            await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+        }
+        await expect(writing).toBeHidden();
+        await expect(page).toBeVisible();
+        await expect(waits).toBeHidden();
+    }
+    const saves = ['mod_assign_save_submission', 'mod_forum_add_discussion', 'mod_glossary_add_entry'];
+    expect(site.control.calls().filter((call) => saves.includes(call))).toEqual(saves);
 });
 
 test('a reply whose photo never gets through holds back no other, and says so itself', async ({ app, site }) => {

@@ -5,6 +5,7 @@ import { CoreAppProvider } from './app';
 import { CoreEventName, CoreEventsProvider } from './events';
 import { CoreSitesFactoryProvider } from './sites-factory';
 import { CoreSiteReader } from './site/reader';
+import { patienceEnd } from './site/requests';
 import { CoreSiteSilence } from './site/silence';
 import { filepoolSchema, PACKAGES_TABLE } from './filepool/tables';
 import { siteSchema } from './sites/tables';
@@ -341,6 +342,18 @@ describe('CoreSite', () => {
             // Once, for the screens that show the older one.
             expect(announced).toHaveBeenCalledOnce();
             await expect(read({ forceOffline: true })).resolves.toEqual({ count: 5 });
+        });
+
+        it('lets who sends something wait for a silent site until somebody wants to change it', async () => {
+            vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValue(true);
+            call.mockReturnValue(new Promise(() => undefined));
+            const end = Promise.withResolvers<never>();
+            const asked = patienceEnd.run(end.promise, () => [read(), site.write('core_set', {})]);
+            const others = vi.fn();
+            [asked[1], read()].forEach((answer) => void answer.then(others, others));
+            end.reject(lost);
+            await expect(asked[0]).rejects.toBe(lost);
+            expect(others).not.toHaveBeenCalled();
         });
 
         it('tells of a late answer once it can be read, also when it was made old on its way', async () => {

@@ -2,6 +2,7 @@ import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 import { DeviceAppWindow } from '@device/app-window';
 import { CoreSiteClock } from '@providers/site-clock';
+import { AsyncVariable } from '@singletons/async-context';
 
 import type { CoreSite } from '../site';
 import { CoreConstants } from '@singletons/constants';
@@ -24,6 +25,9 @@ import { CoreSiteQueuedRequest, CoreSiteRequestQueue, CoreSiteSession } from './
 import { CoreSiteAnswerAge, CoreSiteCacheRequest, getCacheId } from './response-cache';
 import { CoreSiteSessionErrors, isTokenError } from './session-errors';
 import { CoreSiteSilence } from './silence';
+
+/** Fails once nobody wants to wait for a silent site any more: somebody is about to change what it was asked for. */
+export const patienceEnd = new AsyncVariable<Promise<never>>();
 
 const BATCH_FUNCTION = 'tool_mobile_call_external_functions';
 
@@ -224,6 +228,9 @@ export class CoreSiteRequests {
         }
 
         if (!older) {
+            // What changes something may have arrived.
+            await (request.preSets.isChange || Promise.race([ongoing.answer, patienceEnd.get()]));
+
             return (await ongoing.answer).copy<T>(ongoing.isShared, request.preSets.shape);
         }
         void this.announceLate(ongoing, older.toText(), older.storedAt);

@@ -36,7 +36,10 @@ export const combineResults = (results: readonly CoreSyncResult[]): CoreSyncResu
 export interface CoreSyncEditing {
     /** Completes when nothing of the item is on its way any more. Load the item only then. */
     ready: Promise<void>;
-    /** Stops its files that are going up, which may take minutes. They begin anew when it is sent again. */
+    /**
+     * Stops what is done to send it, for people who want to change it: files that go up, which may take minutes, and questions to a silent
+     * site. It begins anew when the item is sent again. Completes when nothing of the item is on its way any more.
+     */
     stopUploads(): Promise<unknown>;
     /** Lets the item go. */
     end(): void;
@@ -176,15 +179,16 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
         const operation = `editing-${++this.editingCount}`;
         this.syncProvider.blockOperation(this.itemComponent, id, operation, siteId);
 
-        const underWay = [this.waitForSync(id, siteId), ...this.outboxes.map((outbox) => outbox.waitForItem(id, siteId))];
+        const underWay = Promise.all([
+            this.waitForSync(id, siteId),
+            ...this.outboxes.map((outbox) => outbox.waitForItem(id, siteId)),
+        ]);
 
         const settle = () => (settles ? Promise.all(this.outboxes.map((outbox) => outbox.settleItem(id, siteId))) : undefined);
 
         return {
-            ready: Promise.all(underWay)
-                .then(settle)
-                .then(() => undefined),
-            stopUploads: () => Promise.all(this.outboxes.map((outbox) => outbox.stopUploads(id, siteId))),
+            ready: underWay.then(settle).then(() => undefined),
+            stopUploads: () => Promise.all([underWay, ...this.outboxes.map((outbox) => outbox.stopUploads(id, siteId))]),
             end: () => {
                 this.syncProvider.unblockOperation(this.itemComponent, id, operation, siteId);
                 void this.sendLeft(id, siteId);
@@ -194,16 +198,16 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
 
     /**
      * Waits until an item is ready, for people who can do nothing else meanwhile: so nothing of it is uploaded any more. Fails, and lets it
-     * go, when the site is silent: then it is on its way, and nobody knows yet what will become of it.
+     * go, when it is on its way to a silent site: nobody knows yet what will become of it.
      */
     async waitUntilReady(editing: CoreSyncEditing, siteId: string): Promise<void> {
-        const ready = Promise.all([editing.stopUploads(), editing.ready]);
         const site = await this.sitesProvider.getSite(siteId);
-        if (await site.outlasts(ready)) {
+        if (await site.outlasts(editing.stopUploads())) {
             editing.end();
             throw new CoreError(this.translate.instant('core.serverconnection'));
         }
-        await ready;
+        // A silent site settles nothing, and that keeps nobody waiting.
+        await editing.ready;
     }
 
     /** Runs a function for one account or for every account that is logged in. */

@@ -13,6 +13,7 @@ import { CoreSync, CoreSyncProvider } from '../sync';
 import type { CoreLoggerInstance } from '../logger';
 import { describeError } from '../utils/secrets';
 import { CoreTextUtils } from '../utils/text';
+import { uploadsEnd } from '../ws/transfers';
 
 /** Sites empty their draft areas after some days, so what was uploaded longer ago is uploaded again. */
 const UPLOADS_LIFETIME = 24 * 60 * 60 * 1000;
@@ -450,8 +451,13 @@ export class OutboxCourier<Row extends object, Answer> {
                 await this.rows.setNote(note);
             }
         };
+        const leave = async () => {
+            // Whoever has begun to change the row means something else by now. A request of another row has an end of its own.
+            uploadsEnd.get()?.throwIfAborted();
+            await (noting ??= noteAll());
+        };
         try {
-            return await site.watchChanges(() => (noting ??= noteAll()), work);
+            return await site.watchChanges(leave, work);
         } finally {
             // The request may be that of another row, and must not leave a note of this one after it has gone.
             await noting?.catch(() => undefined);

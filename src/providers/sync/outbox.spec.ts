@@ -8,6 +8,7 @@ import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
 import { CoreFileProvider } from '../file';
 import { CoreSyncProvider } from '../sync';
+import { promiseWorks } from '../utils/promises';
 import { uploadsEnd } from '../ws/transfers';
 import { OUTBOX_NOTES_TABLE, outboxSchema, REFUSED_WORK_TABLE, syncSchema } from './tables';
 import { MemoryDatabases } from '@testing/databases';
@@ -160,12 +161,13 @@ describe('CoreOutbox', () => {
 
                                 return work().finally(() => departures.delete(listener));
                             },
-                            outlasts: async (answer: Promise<unknown>) =>
-                                isSilent ||
-                                answer.then(
-                                    () => false,
-                                    () => false,
-                                ),
+                            outlasts: async (answer: Promise<unknown>) => {
+                                const isLate = promiseWorks(answer).then(() => false);
+
+                                return isSilent
+                                    ? Promise.race([isLate, new Promise<true>((resolve) => setTimeout(resolve, 20, true))])
+                                    : isLate;
+                            },
                         }),
                         getLoggedInSitesIds: async () => ['a', 'b'],
                         registerSiteSchema: async () => undefined,
@@ -467,20 +469,41 @@ describe('CoreOutbox', () => {
 
         const again = sync.outbox.sync(1);
         await vi.waitFor(() => expect(tries).toHaveLength(3));
-        const editing = sync.startEditing(1, 'a');
-        await sync.waitUntilReady(editing, 'a');
-        expect(await getWaiting()).toEqual(['other film']);
+        const editing = sync.outbox.edit(row('other film'), 'a');
+        expect(await editing.row).toEqual(row('other film'));
         await expect(again).rejects.toThrow('core.errorsyncblocked');
         expect([tries[2], world.posts]).toEqual(['other film', {}]);
         editing.end();
     });
 
+    it('lets nothing leave any more that somebody has begun to change, and all else', async () => {
+        const answer = Promise.withResolvers<void>();
+        start({ send: (row, sending) => (row.topic === 1 ? answer.promise : Promise.resolve()).then(() => post(row, sending)) });
+        const row = { topic: 1, name: 'row', text: 'row', time: null };
+        const submission = sync.outbox.submit(row);
+        await vi.waitFor(async () => expect(await count(OUTBOX_NOTES_TABLE)).toBe(1));
+
+        const editing = sync.outbox.edit(row, 'a');
+        expect(await sync.outbox.submit({ ...row, topic: 2, text: 'other' })).toMatchObject({ sent: true });
+        answer.resolve();
+        expect([await editing.row, await submission]).toEqual([row, { sent: false }]);
+        expect(world.posts).toEqual({ a: ['other'] });
+    });
+
     it('keeps nobody waiting who takes back what a silent site may have, and leaves it', async () => {
         const arrival = Promise.withResolvers<void>();
-        start({ send: (row, sending) => leave().then(() => arrival.promise.then(() => post(row, sending))) });
+        let hasLeft = false;
+        start({
+            send: async ({ text }) => {
+                await leave();
+                hasLeft = true;
+                await arrival.promise;
+                world.posts = { a: [text] };
+            },
+        });
         await write(1, 'row');
         const running = sync.outbox.sync(1);
-        await vi.waitFor(async () => expect(await count(OUTBOX_NOTES_TABLE)).toBe(1));
+        await vi.waitUntil(() => hasLeft);
 
         isSilent = true;
         const row = { topic: 1, name: 'row', text: 'row', time: null };
@@ -891,6 +914,16 @@ describe('CoreOutbox', () => {
                 expect(await count(OUTBOX_NOTES_TABLE)).toBe(Number(!isReachable));
             },
         );
+
+        it('can be changed while the site is silent', async () => {
+            await sync.outbox.submit(row('A'));
+            start({ ...changes, findOnSite: () => new Promise(() => undefined) });
+            isSilent = true;
+            const editing = sync.startEditing(1, 'a');
+            await sync.waitUntilReady(editing, 'a');
+            expect(await getWaiting()).toEqual(['A']);
+            editing.end();
+        });
 
         it('does not go again because its correction is refused when nobody waits any more', async () => {
             const answer = Promise.withResolvers<void>();

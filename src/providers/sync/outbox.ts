@@ -14,6 +14,7 @@ import { CoreHeldWork, CoreHeldWorkPlace } from './held-work';
 import { OutboxRows } from './outbox-rows';
 import { CoreAppProvider } from '../app';
 import type { CoreSiteChange } from '../site/concerned';
+import { patienceEnd } from '../site/requests';
 import { CoreEventName, CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '../sites';
@@ -295,14 +296,19 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     }
 
     /**
-     * Takes a waiting row for editing: nothing of its item is sent meanwhile. `row` gives it as it is once nothing is on its way any
-     * more, and nothing if the site has it by then. That is asked when its answer got lost.
+     * Takes a waiting row for editing: nothing of its item is sent meanwhile, and its files stop going up. `row` gives it as it is once
+     * nothing is on its way any more, and nothing if the site has it by then. That is asked when its answer got lost.
      */
     edit(row: Row, siteId: string): CoreOutboxEditing<Row> {
         const editing = this.owner.startEditing(this.options.getItemId(row), siteId);
-        const read = async () => (await this.openRows(siteId)).getCurrent(row);
+        const read = async () => {
+            await editing.stopUploads();
+            await editing.ready;
 
-        return { row: editing.ready.then(read), end: editing.end };
+            return (await this.openRows(siteId)).getCurrent(row);
+        };
+
+        return { row: read(), end: editing.end };
     }
 
     /**
@@ -542,7 +548,10 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         await Promise.all(this.getUnderWay(itemId, siteId).map(({ promise }) => promise));
     }
 
-    /** Ends the uploads of an item that is being edited: until its files are there, the site has nothing of it. Waits for all else. */
+    /**
+     * Ends the uploads of an item that is being edited, and its questions to a silent site: until a request leaves that changes something,
+     * the site has nothing of it. Waits for all else.
+     */
     async stopUploads(itemId: string | number, siteId: string): Promise<void> {
         const $a = this.options.getLabel();
         // Whoever sent a row may be waiting behind a synchronisation, and begins when that ends.
@@ -764,12 +773,17 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
         };
 
         const uploads = new AbortController();
+        const { signal } = uploads;
+        const stopped = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
+        stopped.catch(() => undefined);
         const send = async (): Promise<OutboxDelivery<Row, Answer>> => {
             const table = await this.openRows(siteId);
             const isAwaited = (row: Row) =>
                 getSubmissions().some((submission) => submission.isWaiting() && table.isSameVersion(submission.row, row));
 
-            return uploadsEnd.run(uploads.signal, () => this.getCourier(table, siteId, isAwaited).deliver(rows, describe));
+            return patienceEnd.run(stopped, () =>
+                uploadsEnd.run(signal, () => this.getCourier(table, siteId, isAwaited).deliver(rows, describe)),
+            );
         };
 
         const promise = this.databases

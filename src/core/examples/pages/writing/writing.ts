@@ -85,6 +85,7 @@ export class CoreExamplesWritingPage implements OnInit {
             return;
         }
         this.editing = this.writing.startEditing(this.pageId, this.siteId);
+        await this.editing.stopUploads();
         await this.editing.ready;
         await this.load();
         this.isEditing.set(true);

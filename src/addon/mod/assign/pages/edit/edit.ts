@@ -169,6 +169,7 @@ export class AddonModAssignEditPage implements OnInit {
         const assign = await this.assignments.getAssignment(this.courseId(), this.moduleId(), { siteId: this.siteId });
         this.title.set(assign.name);
         this.editing = this.screen.hold(() => this.sync.startEditing(assign.id, this.siteId));
+        await this.editing.stopUploads();
         await this.editing.ready;
 
         const submission = await this.editor.load(assign, this.userId, !!this.blindId(), this.siteId);
