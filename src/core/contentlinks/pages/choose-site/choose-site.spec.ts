@@ -64,8 +64,8 @@ describe('CoreContentLinksChooseSitePage', () => {
     it('says why when there is nothing to choose, and goes to the accounts', async () => {
         await expect(show(['1'], false)).resolves.toEqual([]);
         expect((await TestBed.inject(TestOverlays).nextAlert()).isOpen).toBe(true);
-        expect(logout).toHaveBeenCalled();
-        await vi.waitUntil(() => setRoot.mock.calls.length);
-        expect(setRoot).toHaveBeenCalledWith('CoreLoginSitesPage');
+        // Leaving the account leads there, once.
+        expect(logout).toHaveBeenCalledOnce();
+        expect(setRoot).not.toHaveBeenCalled();
     });
 });

@@ -89,8 +89,8 @@ export class CoreContentLinksChooseSitePage implements OnInit {
         return this.action.sites;
     }
 
-    private async leaveView(): Promise<void> {
-        await this.sitesProvider.logout().catch(() => undefined);
-        await this.nav.setRoot('CoreLoginSitesPage');
+    /** That leads to the list of accounts. */
+    private leaveView(): Promise<void> {
+        return this.sitesProvider.logout();
     }
 }
