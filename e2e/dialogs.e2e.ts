@@ -22,7 +22,6 @@ test('a short message leaves the tabs below it free', async ({ app, site }) => {
 /** The second tap comes in the same place as soon as something has opened there. However slow the machine is, it was made soon. */
 async function tapTwice(target: Locator): Promise<void> {
     await target.evaluate(() => {
-        Object.assign(window, { isHasty: true });
         const done = new AbortController();
         const listen = (name: string, act: (event: Event) => void) =>
             document.addEventListener(name, act, { signal: done.signal });

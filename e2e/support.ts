@@ -108,17 +108,13 @@ export const packagesPlay = {
 };
 
 /**
- * Flows answer a question sooner than anybody can read it, and their tap may fall where the one before fell. That the app would take for a
- * double tap. Whoever has typed something since has seen what is there: so that is what it is told, unless `window.isHasty` is set.
+ * Flows tap in what has just opened sooner than anybody can read it, and maybe where the tap before fell. That the app would take for a
+ * double tap. Whoever has typed something since has seen what is there: so that is what it is told, unless the flow does tap twice.
  */
 async function readQuickly(context: BrowserContext): Promise<void> {
     await context.addInitScript(() => {
-        for (const kind of ['Alert', 'ActionSheet', 'Popover', 'Modal']) {
-            document.addEventListener(
-                `ion${kind}DidPresent`,
-                () => 'isHasty' in window || document.dispatchEvent(new Event('input')),
-            );
-        }
+        const tellApart = ({ detail }: MouseEvent) => detail === 1 && document.dispatchEvent(new Event('input'));
+        window.addEventListener('click', tellApart, true);
     });
 }
 
