@@ -60,6 +60,11 @@ export class DeviceFileTransferError extends Error {
         return this.code === DeviceFileTransferError.CONNECTION_ERR;
     }
 
+    /** Whether there was no room for the file. */
+    get isForRoom(): boolean {
+        return !!this.exception?.includes('EDQUOT');
+    }
+
     /** Whether the connection was lost, or there was none. */
     get isLost(): boolean {
         return this.isStalled || this.http_status === 0;

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
@@ -104,9 +105,12 @@ describe('CoreFileHelperProvider', () => {
         await helper.downloadAndOpenFile({ fileurl, filesize: large });
         expect([opened[1], toast.mock.calls.length]).toEqual([online, 1]);
 
-        filepool.obtain.mockRejectedValueOnce('No room.');
+        filepool.obtain.mockRejectedValueOnce('No answer.');
         filepool.getFileStateByUrl.mockResolvedValue(NOT_DOWNLOADED);
-        await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toBe('No room.');
+        await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toBe('No answer.');
+        filepool.obtain.mockRejectedValueOnce(new DeviceFileTransferError(-1, fileurl, '', 200, undefined, 'EDQUOT: no room'));
+        await helper.downloadAndOpenFile({ fileurl, filesize: small });
+        expect(opened.at(-1)).toBe(online);
         site.canDownloadFiles.mockReturnValueOnce(false);
         await expect(helper.downloadAndOpenFile({ fileurl, filesize: small })).rejects.toContain('does not let');
     });

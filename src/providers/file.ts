@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreNoRoomError } from '@classes/error';
 import { DeviceDatabases } from '@device/databases';
+import { DeviceFileTransferError } from '@device/file-transfer';
 import {
     DeviceEntry,
     DeviceFileData,
@@ -354,7 +355,10 @@ export class CoreFileProvider {
 
     /** Whether something failed since the device has no room for what can be had again. */
     isForRoom(error: unknown): boolean {
-        return error instanceof CoreNoRoomError || this.files.isFull();
+        // By now there may be some, since nothing is left of what did not fit.
+        const isTransfer = error instanceof DeviceFileTransferError && error.isForRoom;
+
+        return isTransfer || error instanceof CoreNoRoomError || this.files.isFull();
     }
 
     /** In bytes. */

@@ -286,9 +286,9 @@ export class CoreFilepoolQueue {
 
     /** What the user is told. */
     private getReason(error: unknown): unknown {
-        const isFull = error instanceof DeviceFileTransferError && error.exception?.includes('EDQUOT');
+        const isForRoom = error instanceof DeviceFileTransferError && error.isForRoom;
 
-        return isFull ? new CoreNoRoomError(this.translate.instant('core.course.insufficientavailablequota')) : error;
+        return isForRoom ? new CoreNoRoomError(this.translate.instant('core.course.insufficientavailablequota')) : error;
     }
 
     /** Takes a file off the list, and gives what its callers wait for. */
