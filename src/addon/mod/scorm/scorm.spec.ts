@@ -13,7 +13,7 @@ import { TestStackModule } from '@testing/stack';
 import { AVERAGEATTEMPT, type AddonModScormMode } from './constants';
 import { AddonModScormPlayerPage } from './pages/player/player';
 import { AddonModScormAttemptSender } from './providers/attempt-sender';
-import { AddonModScormHelperProvider } from './providers/scorm-helper';
+import { AddonModScormHelperProvider, AddonModScormOpenAttempt } from './providers/scorm-helper';
 import type { AddonModScormRecord } from './providers/records';
 import { AddonModScormProvider } from './providers/scorm';
 import { AddonModScormPrefetchHandler } from './providers/scorm-download';
@@ -96,6 +96,26 @@ describe('Packages that keep score', () => {
             await player['follow']([{ scoid: id, attempt: 1, event, time: 1 }]);
         }
         expect(told).toEqual([`${next} ${scorm.id}`, `${previous} ${scorm.id}`]);
+    });
+
+    it('show the object that was chosen last, also while another one is still coming', async () => {
+        const player = TestBed.createComponent(AddonModScormPlayerPage).componentInstance;
+        player['scorm'].set(await getScorm('A day on the shore'));
+        player['play'].set({ attempt: 0, isNew: false } as AddonModScormOpenAttempt);
+        const choose = (title: string) => player['change'](() => player['contents']().find((sco) => sco.title === title));
+        const find = vi.spyOn(scorms(), 'getScoSrc').mockResolvedValue('');
+        const change = choose('Welcome');
+        await choose('What to wear');
+        await change;
+        expect(player['current']()?.title).toBe('What to wear');
+
+        find.mockImplementationOnce(async () => {
+            await choose('Welcome');
+
+            return '';
+        });
+        await choose('What to wear');
+        expect(player['current']()?.title).toBe('Welcome');
     });
 
     it('send what was done offline, and show it without the site from then on', async () => {

@@ -145,6 +145,8 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
     private isCounted = false;
     private editing?: CoreSyncEditing;
     private isChanging = false;
+    /** Finds the object that people want to see now. They may want another one while it is still coming. */
+    private wish: () => AddonModScormTocEntry | undefined = () => undefined;
     private isCovered = false;
 
     ngOnInit(): void {
@@ -242,10 +244,12 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
         }
     }
 
-    protected go(step: 1 | -1): Promise<void> {
+    protected async go(step: 1 | -1): Promise<void> {
         const from = this.current()?.id;
-
-        return this.change(() => getScoAround(this.contents(), from, step));
+        // Between two objects, the one that comes is what was wanted.
+        if (from) {
+            await this.change(() => getScoAround(this.contents(), from, step));
+        }
     }
 
     /**
@@ -255,16 +259,19 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
      */
     @CoreReads()
     private async change(find: () => AddonModScormTocEntry | undefined): Promise<void> {
+        this.wish = find;
         if (this.isChanging) {
             return;
         }
         const last = this.current()!;
+        let wish = find;
         this.isChanging = true;
         try {
             await this.frame()?.close();
             this.played.set([]);
             await this.loadContents();
-            const next = find();
+            ({ wish } = this);
+            const next = wish();
             if (!next) {
                 this.dom.showToast('addon.mod_scorm.locked', true);
             }
@@ -273,6 +280,9 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
             this.screen.showError(error, 'addon.mod_scorm.errorgetscorm');
         } finally {
             this.isChanging = false;
+        }
+        if (this.wish !== wish) {
+            await this.change(this.wish);
         }
     }
 
