@@ -1,7 +1,6 @@
 import dayjs, { Dayjs, PluginFunc } from 'dayjs';
 import advancedFormat from 'dayjs/plugin/advancedFormat';
 import dayOfYear from 'dayjs/plugin/dayOfYear';
-import duration from 'dayjs/plugin/duration';
 import isoWeek from 'dayjs/plugin/isoWeek';
 import localeData from 'dayjs/plugin/localeData';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
@@ -42,7 +41,6 @@ export function extendDates(): void {
         weekday,
         dayOfYear,
         localeData,
-        duration,
         relativeTime,
         siteTokens,
     ].forEach((plugin) => dayjs.extend(plugin as PluginFunc));

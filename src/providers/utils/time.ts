@@ -12,16 +12,14 @@ extendDates();
 
 type CoreTimeUnit = 'year' | 'month' | 'day' | 'hour' | 'minute' | 'second';
 
-/** From what number of seconds on a time is that long ago, each as its own unit. */
-const AGO_UNITS: [CoreTimeUnit, number][] = [
+/** How many seconds the units are long in which durations are told. */
+const DURATION_UNITS: [CoreTimeUnit, number][] = [
     ['year', CoreConstants.SECONDS_YEAR],
     ['month', CoreConstants.SECONDS_YEAR / 12],
     ['day', CoreConstants.SECONDS_DAY],
     ['hour', CoreConstants.SECONDS_HOUR],
     ['minute', CoreConstants.SECONDS_MINUTE],
 ];
-
-const DURATION_UNITS = ['year', 'month', 'day', 'hour', 'minute'] as const;
 
 /** The last full second of UNIX time. `timestamp()` may be ahead of the clock, which hides what changes on the site right after. */
 export function getLastSecond(): number {
@@ -72,9 +70,15 @@ export class CoreTimeUtilsProvider {
 
     /** A duration in words, in up to that many units, down to minutes. */
     formatDuration(duration: number, precision?: number): string {
-        const parts = dayjs.duration(duration, 'seconds');
+        let rest = Math.max(0, duration);
+        const take = ([unit, length]: (typeof DURATION_UNITS)[number]) => {
+            const amount = Math.floor(rest / length);
+            rest -= amount * length;
 
-        return DURATION_UNITS.map((unit) => ({ unit, amount: Math.floor(parts.get(unit)) }))
+            return { unit, amount };
+        };
+
+        return DURATION_UNITS.map(take)
             .filter(({ amount }) => amount > 0)
             .slice(0, precision || DURATION_UNITS.length)
             .map(
@@ -93,7 +97,7 @@ export class CoreTimeUtilsProvider {
     /** How long ago a time in seconds was, in the largest unit that fits. */
     formatAgo(seconds: number): string {
         const past = Math.max(0, Date.now() / 1000 - seconds);
-        const [unit, length] = AGO_UNITS.find(([, size]) => past >= size) ?? AGO_UNITS.at(-1)!;
+        const [unit, length] = DURATION_UNITS.find(([, size]) => past >= size) ?? DURATION_UNITS.at(-1)!;
         const amount = Math.max(1, Math.round(past / length));
 
         return (
