@@ -48,6 +48,11 @@ export interface CoreSiteWSPreSets {
     reusePending?: boolean;
     /** Whether to send the call at once and alone. */
     skipQueue?: boolean;
+    /**
+     * Whether a change may go out again before it is known that the first time failed, since the site can tell that it has it. What only
+     * reads always may.
+     */
+    isRepeatable?: boolean;
 }
 
 /** Tunes one read. */

@@ -53,6 +53,8 @@ interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
     /** As the caller gave them, with the settings added. */
     originalData: object;
     startTime: number;
+    /** Whether the answer has begun to arrive, which may take long. */
+    isArriving: boolean;
     /** For a screen that takes over what is stored: how old that may be, in milliseconds, as long as nothing has made it so. */
     takenOver?: number;
 }
@@ -292,8 +294,7 @@ export class CoreSiteRequests {
         }
         const stringify = (value: object): string => CoreUtils.instance.sortAndStringify(value);
         const { typeExpected, responseExpected, splitRequest } = preSets;
-
-        return {
+        const request: PreparedRequest = {
             method,
             data: converted,
             originalData,
@@ -301,6 +302,7 @@ export class CoreSiteRequests {
             cacheId: getCacheId(method, converted, stringify),
             oldCacheId: () => getCacheId(method, originalData, stringify),
             startTime: performance.now(),
+            isArriving: false,
             wsPreSets: {
                 siteUrl: this.site.getURL(),
                 wsToken: this.site.getToken(),
@@ -309,8 +311,11 @@ export class CoreSiteRequests {
                 responseExpected,
                 splitRequest,
                 noteDate: (date, sentAt) => this.site.id && CoreSiteClock.instance.noteDate(date, this.site.id, sentAt),
+                notePiece: () => (request.isArriving = true),
             },
         };
+
+        return request;
     }
 
     private start(request: PreparedRequest): OngoingRequest {
@@ -380,7 +385,10 @@ export class CoreSiteRequests {
                     await Promise.all([...this.changeListeners].map((listener) => listener()));
                 }
 
-                return this.callWithSecondTry(request);
+                return this.silence.insist(
+                    () => this.callWithSecondTry(request),
+                    () => this.mayRepeat(request),
+                );
             });
             if (!answer.isUsable(request.preSets.shape)) {
                 this.logger.error(`The answer to ${request.method} lacks what is needed of it`);
@@ -393,6 +401,22 @@ export class CoreSiteRequests {
         } catch (error) {
             return this.recover(request, error as CoreWSError, ongoing);
         }
+    }
+
+    /** Whether a call that was not answered for a while is to go out again. */
+    private async mayRepeat(request: PreparedRequest): Promise<boolean> {
+        const { isArriving, preSets, startTime, wsPreSets } = request;
+        if (isArriving || this.ws.isHolding()) {
+            return false;
+        }
+        if (preSets.isChange) {
+            return !!preSets.isRepeatable;
+        }
+        const { siteUrl } = wsPreSets;
+        // One that answers others only needs long for this, and who sees an older answer does not wait.
+        const isLost = this.silence.isQuiet(siteUrl) || this.silence.hasLost(siteUrl, startTime);
+
+        return isLost && !(await this.findOlder(request));
     }
 
     /** Asks once more when what made the call fail has been mended meanwhile, or can be. */

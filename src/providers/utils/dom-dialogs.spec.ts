@@ -160,8 +160,14 @@ describe('Dialogs', () => {
         expect(isSilent).not.toHaveBeenCalled();
 
         expect(overlays.toasts).toHaveLength(0);
-        await dom.explainSilence(Promise.resolve());
-        await vi.waitFor(() => expect(overlays.toasts).toHaveLength(1));
+        // At first a file is on its way.
+        isSilent.mockReturnValueOnce(false).mockReturnValue(true);
+        const answer = Promise.withResolvers<void>();
+        const explained = dom.explainSilence(answer.promise);
+        await vi.waitFor(() => expect(overlays.toasts).toMatchObject([{ isOpen: true }]));
+        answer.resolve();
+        await explained;
+        await vi.waitFor(() => expect(overlays.toasts).toMatchObject([{ isOpen: false }]));
     });
 
     it('lets people leave what only reads while the site is silent', async () => {

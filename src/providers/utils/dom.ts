@@ -33,7 +33,7 @@ import {
 } from './dom-types';
 import { CoreTooltips } from './tooltips';
 import { CoreOpener } from './open';
-import { timeoutPromise } from './promises';
+import { promiseWorks, timeoutPromise } from './promises';
 import { maskSecrets } from './secrets';
 import { CoreTextUtilsProvider } from './text';
 import { CoreUrlUtilsProvider } from './url';
@@ -154,8 +154,15 @@ export class CoreDomUtilsProvider {
 
     /** Gives the answer of the current site, and says meanwhile why it takes long, where no loading overlay does. */
     async explainSilence<T>(answer: Promise<T>): Promise<T> {
-        if ((await this.injector.get(CoreSitesProvider).getCurrentSite()?.outlasts(answer)) && !this.dialogs.isLoading()) {
-            this.showToast('core.sitesilent', true, 4000);
+        const site = this.injector.get(CoreSitesProvider).getCurrentSite();
+        let isSilent = false;
+        // While a file is on its way, only that takes long.
+        while (!isSilent && (await site?.outlasts(answer))) {
+            isSilent = !!site?.isSilent();
+        }
+        if (isSilent && !this.dialogs.isLoading()) {
+            const toast = this.showToast('core.sitesilent', true, 0);
+            void promiseWorks(answer).then(() => toast.dismiss());
         }
 
         return answer;

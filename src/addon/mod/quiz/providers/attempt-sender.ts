@@ -196,9 +196,7 @@ export class AddonModQuizAttemptSender {
                 Object.entries(answers).filter(([name]) => !held.has(getQuestionSlotFromName(name))),
             );
             await this.offline.noteSending(row.id, leaving, siteId);
-            // Somebody may be about to go on with the attempt.
-            const isUrgent = !!way.leavesFiles || isEnding(end - Date.now());
-            state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish, isUrgent }, siteId);
+            state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish }, siteId);
             await this.offline.noteSent(row.id, leaving, siteId);
         }
         const readAgain = async () => {

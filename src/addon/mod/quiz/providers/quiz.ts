@@ -1,15 +1,14 @@
 import { inject, Service } from '@angular/core';
 
+import { getQuestionSlotFromName } from '@core/question/classes/names';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
-import { DeviceNetwork } from '@device/network';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreWSError } from '@providers/ws';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { getPages } from '../classes/layout';
-import { waitForNextTry } from '../classes/next-try';
 import { AddonModQuizOfflineProvider } from './quiz-offline';
 import { ATTEMPT_SHAPE, AddonModQuizReading } from './quiz-reading';
 import type {
@@ -38,17 +37,11 @@ export interface AddonModQuizHandIn {
     finish?: boolean;
     /** Whether its time is up, which ends it too. */
     timeUp?: boolean;
-    /** Whether the site takes it only now, as when the time is up. */
-    isUrgent?: boolean;
 }
-
-/** For how many milliseconds a site may say nothing to what it takes only now. */
-const PATIENCE = 10_000;
 
 /** Knows quizzes and the user's attempts, and takes answers: for the site, or for later. */
 @Service()
 export class AddonModQuizProvider extends AddonModQuizReading {
-    private readonly network = inject(DeviceNetwork);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly pushNotifications = inject(CorePushNotificationsProvider);
 
@@ -163,6 +156,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
             'mod_quiz_save_attempt',
             { attemptid, data: toList(answers), preflightdata: this.toSortedList(preflightData) },
             siteId,
+            true,
         );
         if (!status) {
             throw CoreWSError.refused();
@@ -174,23 +168,23 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         attemptid: number,
         answers: CoreQuestionAnswers,
         preflightData: AddonModQuizPreflightData,
-        { finish = false, timeUp = false, isUrgent = timeUp }: AddonModQuizHandIn = {},
+        { finish = false, timeUp = false }: AddonModQuizHandIn = {},
         siteId?: string,
     ): Promise<string> {
         const sentAt = Date.now();
-        const handIn = () =>
-            this.write<{ state?: string }>(
-                'mod_quiz_process_attempt',
-                {
-                    attemptid,
-                    data: toList(answers),
-                    finishattempt: Number(finish),
-                    timeup: Number(timeUp),
-                    preflightdata: this.toSortedList(preflightData),
-                },
-                siteId,
-            );
-        const { state } = await (isUrgent ? this.insist(handIn) : handIn());
+        const { state } = await this.write<{ state?: string }>(
+            'mod_quiz_process_attempt',
+            {
+                attemptid,
+                data: toList(answers),
+                finishattempt: Number(finish),
+                timeup: Number(timeUp),
+                preflightdata: this.toSortedList(preflightData),
+            },
+            siteId,
+            // By the checks of the questions the site knows what it has taken. A question that is to be put anew has none.
+            Object.keys(answers).every(getQuestionSlotFromName),
+        );
         if (!state) {
             throw CoreWSError.refused();
         }
@@ -278,38 +272,18 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         );
     }
 
-    /** Sends something again, beside the first, as long as the site says nothing to it: there is no time to see whether it got lost. */
-    private async insist<Answer>(send: () => Promise<Answer>): Promise<Answer> {
-        const tries: Promise<() => Answer>[] = [];
-        // What the site refuses it will not take next time.
-        const hear = (error: unknown) => {
-            if (!this.utils.isWebServiceError(error)) {
-                throw error;
-            }
-
-            return () => {
-                throw error;
-            };
-        };
-        for (let patience = PATIENCE; ; patience *= 2) {
-            const nextTry = waitForNextTry(this.network, patience);
-            tries.push(send().then((answer) => () => answer, hear));
-            const answer = await Promise.race([Promise.any(tries), nextTry]).catch(({ errors }: AggregateError) => {
-                throw errors.at(-1);
-            });
-            if (answer) {
-                return answer();
-            }
-        }
-    }
-
     private toSortedList(preflightData: AddonModQuizPreflightData): { name: string; value: unknown }[] {
         return this.utils.objectToArrayOfObjects(preflightData, 'name', 'value', true);
     }
 
-    private async write<Answer>(method: string, params: Record<string, unknown>, siteId?: string): Promise<Answer> {
+    private async write<Answer>(
+        method: string,
+        params: Record<string, unknown>,
+        siteId?: string,
+        isRepeatable = false,
+    ): Promise<Answer> {
         const site = await this.sites.getSite(siteId);
-        const answer = await site.write<Answer & Warned>(method, params);
+        const answer = await site.write<Answer & Warned>(method, params, { isRepeatable });
         const warning = answer.warnings?.[0];
         if (warning) {
             throw CoreWSError.refused(warning.message);

@@ -125,6 +125,8 @@ export class AddonModQuizAnswers {
     private readonly checks = new WeakMap<AddonModQuizQuestionWSData, CoreQuestionNamedValue>();
     /** The questions that may have been handed in since their checks came: the site takes no more of them until they have caught up. */
     private readonly behind = new Set<number>();
+    /** The page as the site had it when it was last asked for its checks. */
+    private onSite: readonly AddonModQuizQuestionWSData[] = [];
     /** What was left on the device of the questions that are about to be there. */
     private left: AddonModQuizLeftAnswer[] = [];
     private catchingUp?: Promise<void>;
@@ -325,11 +327,17 @@ export class AddonModQuizAnswers {
 
     private async handInOnline(more: CoreQuestionAnswers, way: Way): Promise<string> {
         const { attempt, preflightData, siteId } = this.shown.play()!;
+        const before = this.onSite;
+        const send = (answers: CoreQuestionAnswers) => {
+            // What a button asks for may have been done, and only the answer got lost. Then it is no more, and would count twice.
+            const isOffered = ([name]: [string, unknown]) =>
+                this.onSite === before || this.onSite.some(({ html }) => html.includes(`"${name}"`));
+            const open = Object.fromEntries(Object.entries(more).filter(isOffered));
 
-        return this.send(
-            (answers) => this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...more }, preflightData, {}, siteId),
-            { ...way, offline: false },
-        );
+            return this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...open }, preflightData, {}, siteId);
+        };
+
+        return this.send(send, { ...way, offline: false });
     }
 
     private async handInPressed({ name, value }: CoreQuestionField): Promise<void> {
@@ -679,6 +687,7 @@ export class AddonModQuizAnswers {
             // Those on screen by now are newer.
             return;
         }
+        this.onSite = questions;
         const checks = Object.fromEntries(
             questions.flatMap(({ slot, html }) => {
                 const check = this.helper.getQuestionSequenceCheckFromHtml(html);

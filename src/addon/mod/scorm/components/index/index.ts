@@ -318,7 +318,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
             await this.domUtils.confirmDownloadSize({ size: scorm.packagesize || -1, total: !!scorm.packagesize });
             const download = this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
             this.fileQueue.hurry(this.siteId, { component: this.component, componentId: module.id }, download);
-            await download;
+            await this.domUtils.explainSilence(download);
 
             return true;
         } catch (error) {
