@@ -1,7 +1,8 @@
 import type { Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { courseButton, dialog, expect, leaveAccount, logInAs, openTab, screen, test } from './support.ts';
+import { shipsBell } from '../demo-site/school/sound.ts';
+import { courseButton, dialog, expect, leaveAccount, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 test('what a site does not send is told once, in its place, and comes when one tries again', async ({ app, site }) => {
     await logInAs(app, site);
@@ -67,6 +68,68 @@ test.describe('a search that fails leaves nothing of the one before it', () => {
         await check(app, site, app.locator('addon-messages-discussions'), 'weather', 'buckets');
         await app.getByRole('tab', { name: 'Contacts' }).click();
         await check(app, site, app.locator('addon-messages-contacts'), 'Leilani', 'Tariq');
+    });
+});
+
+test.describe('pictures, films and sounds that a dead spot kept away', () => {
+    const MEDIA = /\/theme\/image|pluginfile\.php.*\.(svg|webm|vtt|wav)/;
+    /** Which of them are there. */
+    const look = (place: Locator) =>
+        place
+            .locator('img, video, audio')
+            .evaluateAll((all) =>
+                all.map(
+                    (media) =>
+                        (media instanceof HTMLImageElement ? media.naturalWidth : (media as HTMLMediaElement).readyState) > 0,
+                ),
+            );
+
+    const lookForFailed = (place: Locator) =>
+        place
+            .locator('img, audio')
+            .evaluateAll((all) =>
+                all.map((media) => (media instanceof HTMLImageElement ? media.complete : !!(media as HTMLMediaElement).error)),
+            );
+
+    test('come into an exam once there is a line, and leave in its place what is being written', async ({
+        app,
+        site,
+        context,
+    }) => {
+        const bell = site.control.addFile('Why there are tides', 'mod_page/content/0/bell.wav', shipsBell.content);
+        const media = `<p><img src="${site.url}/theme/image.php/u/f1.svg" width="300" alt="A flag"></p><audio controls src="${bell}"></audio>`;
+        site.control.leaveUncleaned('What is the time', `${media}What is the time`);
+        await logInAs(app, site);
+        const quiz = await openActivity(app, site, 'Do you know the tides?');
+        await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+        const player = app.locator('page-addon-mod-quiz-player');
+        await context.route(MEDIA, (route) => route.abort());
+        await player.getByRole('button', { name: 'Next' }).click();
+        const answer = player.getByRole('textbox').first();
+        await answer.fill('Half an answ');
+        await expect.poll(() => lookForFailed(player)).toEqual([true, true]);
+        const getPlace = () => answer.evaluate((field) => Math.round(field.getBoundingClientRect().top));
+        const place = await getPlace();
+
+        await context.setOffline(true);
+        await context.unrouteAll();
+        await context.setOffline(false);
+        await expect.poll(() => look(player)).toEqual([true, true]);
+        await expect.poll(getPlace).toBe(place);
+        await expect(answer).toBeFocused();
+        await answer.press('e');
+        await expect(answer).toHaveValue('Half an answe');
+    });
+
+    test('come when one refreshes', async ({ app, site, context }) => {
+        await logInAs(app, site);
+        await context.route(MEDIA, (route) => route.abort());
+        const page = await openActivity(app, site, 'Why there are tides');
+        await expect.poll(() => look(page)).toEqual([false, false, false]);
+        await context.unrouteAll();
+        await page.locator('ion-header').getByRole('button', { name: 'Options' }).last().click();
+        await app.getByRole('menuitem', { name: 'Refresh' }).click();
+        await expect.poll(() => look(page)).toEqual([true, true, true]);
     });
 });
 

@@ -11,6 +11,7 @@ import { promiseWorks } from '@providers/utils/promises';
 import { whenSettled } from '@singletons/idle';
 
 import { restCoveredFilms } from './covered-films';
+import { CoreFailedMedia } from './failed-media';
 import { keepKeysInside } from './outgoing-keys';
 import { readStyleAddresses } from './style-addresses';
 
@@ -47,6 +48,10 @@ export class CoreExternalContentTreatment {
     private readonly latest = new WeakMap<Element, CoreExternalContent>();
     /** Pictures that were looked up while the screen is being drawn: in a long list the same people stand in many rows. */
     private readonly pictures = new Map<string, Promise<string>>();
+    private readonly failed = new CoreFailedMedia((track) => {
+        const content = this.latest.get(track);
+        void (content && this.treat(track, content));
+    });
 
     constructor() {
         keepKeysInside();
@@ -90,9 +95,10 @@ export class CoreExternalContentTreatment {
 
     /**
      * Asks the site whether the stored files that a page shows have changed, for whoever pulled it down: addresses in texts do not tell.
-     * Those that have are shown anew; players keep what they play. Never fails.
+     * Those that have are shown anew, and so is all that has failed; players keep what they play. Never fails.
      */
     async renew(page: Element): Promise<void> {
+        void this.failed.loadAnew(page, true);
         const renewed = [...page.querySelectorAll('a[data-original-href], image[data-original-href], img[data-original-src]')];
         await Promise.all(
             renewed.map(async (element) => {

@@ -1,5 +1,7 @@
 import { CoreHtmlCleaner } from '@singletons/html-cleaner';
 
+import { hasPlayerFailed } from './failed-media';
+
 /** What may hold something that changes beside something that does not. */
 const BOXES = 'div, section, article, aside, header, footer, main, figure, center, blockquote, details, ul, ol, li, p, span';
 
@@ -222,4 +224,5 @@ function isInUse(node: Node): boolean {
 }
 
 /** A film that moves for ever without a sound is a picture: what waits for its end would never come. */
-const isFollowed = ({ ended, loop, muted, paused }: HTMLMediaElement): boolean => !paused && !ended && !(loop && muted);
+const isFollowed = (player: HTMLMediaElement): boolean =>
+    !player.paused && !player.ended && !(player.loop && player.muted) && !hasPlayerFailed(player);

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, input, Signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input, Signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreContextMenuComponent } from '@components/context-menu/context-menu';
@@ -6,6 +6,7 @@ import { CoreContextMenuItemComponent } from '@components/context-menu/context-m
 import { CoreNavBarButtonsComponent } from '@components/navbar-buttons/navbar-buttons';
 
 import type { CoreCourseContextMenuScreen } from '@core/course/downloads/context-menu';
+import { CoreExternalContentTreatment } from '@directives/external-content-treatment';
 import { CoreHasContentPipe } from '@pipes/has-content';
 
 /** What the menu shows of an activity's screen, and does there. Entries of what a screen lacks are not there. */
@@ -44,4 +45,14 @@ export class CoreCourseActivityMenuComponent {
     readonly canRefresh = input(true);
     readonly canDownload = input(true);
     readonly canRemove = input(true);
+
+    private readonly externalContent = inject(CoreExternalContentTreatment);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+
+    /** As whoever pulls the page down. */
+    protected async refresh(done: () => void): Promise<void> {
+        const page = this.host.parentElement!;
+        await this.screen().doRefresh(undefined, done);
+        await this.externalContent.renew(page);
+    }
 }
