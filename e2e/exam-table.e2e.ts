@@ -28,7 +28,7 @@ const lines: Record<string, Line> = {
     'the line drops at the end': { down: -1, up: 12 },
 };
 
-const ends = ['handed in', 'time is up', 'quiz closes', 'left early', 'phone locked', 'app closed'] as const;
+const ends = ['handed in', 'time is up', 'quiz closes', 'left early', 'phone locked', 'app closed', 'app closed late'] as const;
 type End = (typeof ends)[number];
 
 const places = ['quiz', 'attempt', 'course', 'home'] as const;
@@ -157,9 +157,11 @@ async function take(
                 await frozen.send('Page.setWebLifecycleState', { state: 'active' });
                 break;
             case 'app closed':
-                await until(-5);
+            case 'app closed late':
+                // Late means that it has tried to hand in, and that the line has just come back.
+                await until(end === 'app closed' ? -5 : (line.up ?? 0) + 0.2);
                 await app.close();
-                await until(2);
+                await until(end === 'app closed' ? 2 : (line.up ?? 0) + 3);
                 app = await context.newPage();
                 await app.goto('/');
                 await expect(screen(app, 'mainmenu')).toBeVisible();

@@ -166,20 +166,23 @@ test('answers that come after the site has closed an attempt are kept at hand, a
     expect((await getRecord(site))[ROPES].state).toBe('gaveup');
 });
 
-test('who goes back on a dead line when the time is up is let go within seconds, and the answers follow', async ({
-    page,
-    site,
-}) => {
-    await startByClock(page, site);
-    await player(page).getByRole('textbox').fill('Reef knot');
-    await page.route(/server\.php/, () => undefined);
-    await letTimeEnd(page, site);
-    await player(page).getByRole('button', { name: 'Back', exact: true }).click();
-    await dialog(page).getByRole('button', { name: 'OK', exact: true }).click({ timeout: 20_000 });
-    await expect(player(page)).toHaveCount(0);
-    await page.unroute(/server\.php/);
-    await expect.poll(() => readAttempt(site).answers).toContain('Reef knot');
-});
+for (const isOver of [false, true]) {
+    test(`who goes back on a dead line ${isOver ? 'when the time is up' : 'during an exam'} is let go unasked, and the answers follow`, async ({
+        page,
+        site,
+    }) => {
+        await startByClock(page, site);
+        await player(page).getByRole('textbox').fill('Reef knot');
+        await page.route(/server\.php/, () => undefined);
+        if (isOver) {
+            await letTimeEnd(page, site);
+        }
+        await player(page).getByRole('button', { name: 'Back', exact: true }).click();
+        await expect(player(page)).toHaveCount(0, { timeout: 20_000 });
+        await page.unroute(/server\.php/);
+        await expect.poll(() => readAttempt(site).answers).toContain('Reef knot');
+    });
+}
 
 test('who is given more time in the last minutes goes on with it, and hands in when that is over', async ({ page, site }) => {
     await startByClock(page, site);

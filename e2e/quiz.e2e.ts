@@ -56,7 +56,7 @@ test('a quiz is taken page by page, handed in, and shows what was right', async 
     await expect(quiz).toContainText('Attempt 1');
     site.control.behave();
 
-    // Who leaves while the next page comes hands in each page once.
+    // Who leaves while the next page comes hands in this one once.
     await quiz.getByRole('button', { name: 'Try again' }).click();
     await player.getByLabel('Two').check();
     const before = countHandIns();
@@ -66,7 +66,7 @@ test('a quiz is taken page by page, handed in, and shows what was right', async 
         (other as HTMLElement).click();
     }, otherBack);
     await expect(quiz.getByRole('button', { name: 'Go on with your attempt' })).toBeVisible();
-    expect(countHandIns() - before).toBe(2);
+    expect(countHandIns() - before).toBe(1);
 
     function countHandIns(): number {
         return site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
@@ -170,17 +170,14 @@ test('questions are seen at a glance, checked as one goes, and tried again', asy
     await panel.getByRole('button', { name: 'Look over and hand in' }).click();
     await expect(player.getByRole('button', { name: 'Hand in' })).toBeVisible();
 
-    // Nobody leaves without a word as long as something would be lost.
+    // Who leaves without a connection finds the attempt there, and the answer in it.
     await player.getByRole('button', { name: 'Back to the questions' }).click();
     await player.getByLabel('The red one').check();
     await goOffline(app);
-    const back = player.getByRole('button', { name: 'Back', exact: true });
-    await back.click();
-    await expect(dialog(app)).toContainText('could not be saved');
-    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
-    await expect(player.getByLabel('The red one')).toBeChecked();
+    await player.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(quiz.getByRole('button', { name: 'Go on with your attempt' })).toBeDisabled();
+    await expect(app.locator('ion-alert')).toHaveCount(0);
     await app.context().setOffline(false);
-    await back.click();
     await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
     await expect(player.getByLabel('The red one')).toBeChecked();
 });

@@ -487,7 +487,7 @@ export class OutboxCourier<Row extends object, Answer> {
         const reason = CoreTextUtils.instance.getErrorMessageFromError(error);
         const notice = description && {
             component: this.owner.itemComponent,
-            itemid: String(this.options.getItemId(row)),
+            itemid: String(description.itemId ?? this.options.getItemId(row)),
             activityid: String((this.options.getActivityId ?? this.options.getItemId)(row)),
             warning:
                 description.getWarning?.(reason) ??

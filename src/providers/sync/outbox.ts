@@ -36,6 +36,8 @@ const STORE_PATIENCE = 15000;
 export interface CoreOutboxDescription {
     /** What the row belongs to, such as the name of the forum. */
     name: string;
+    /** The item with which the user is told, if that is more exact than the one that is sent as a whole. */
+    itemId?: string | number;
     /** What the user wrote, as HTML, to be kept at hand. */
     text?: string;
     /** The folder of the files that the user added, to be kept at hand like the text. */

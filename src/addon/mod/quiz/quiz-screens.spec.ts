@@ -14,6 +14,7 @@ import { CoreModals } from '@navigation/modals';
 import { NAV_PAGE } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSite } from '@providers/site';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -275,7 +276,8 @@ describe('The screens of quizzes', () => {
         await vi.waitFor(() => expect((fixture.nativeElement as HTMLElement).textContent).toMatch(/Grade.* out of /));
     });
 
-    it('let those who go back when the time is up see what came of the attempt', async () => {
+    /** Answers the first question of an attempt that is made online. */
+    const answer = async () => {
         const stack = TestBed.inject(TestStack);
         const [page, quiz] = [TestBed.inject(NAV_PAGE), { name: 'Quiz', params: {} }];
         const { course, instance } = await tests.getModule('Do you know the tides?');
@@ -289,8 +291,37 @@ describe('The screens of quizzes', () => {
         await vi.waitUntil(() => element.querySelector('input[type=radio]'));
         element.querySelector<HTMLElement>('input[type=radio]')!.click();
 
+        return { fixture, page, stack };
+    };
+
+    it.each([
+        ['the device keeps them', () => undefined, false],
+        ['the site forbids that', () => vi.spyOn(CoreSite.prototype, 'isOfflineDisabled').mockReturnValue(true), true],
+        [
+            'the device is full',
+            () => vi.spyOn(TestBed.inject(AddonModQuizOfflineProvider), 'keepAnswers').mockRejectedValue(new Error('Full')),
+            true,
+        ],
+    ])(
+        'ask those who leave answers that the site does not take only if they would be lost: %s',
+        async (_case, prepare, isAsked) => {
+            const { page, stack } = await answer();
+            const overlays = TestBed.inject(TestOverlays);
+            tests.site.control.fail('error500', 'mod_quiz_process_attempt');
+            prepare();
+            const leaving = stack.controller.leave(page);
+            if (isAsked) {
+                await (await overlays.nextAlert()).press('Cancel');
+            }
+            expect([await leaving, overlays.alerts.length]).toEqual([!isAsked, Number(isAsked)]);
+        },
+    );
+
+    it('let those who go back when the time is up see what came of the attempt', async () => {
+        const { fixture, page, stack } = await answer();
         const handIn = Promise.withResolvers<void>();
         const process = vi.spyOn(TestBed.inject(AddonModQuizProvider), 'processAttempt').mockReturnValue(handIn.promise);
+        fixture.componentInstance['takeEnd'](1);
         void fixture.componentInstance['endByTime']();
         const leaving = stack.controller.leave(page);
         await vi.waitUntil(() => process.mock.calls.length);
@@ -543,6 +574,30 @@ describe('The screens of quizzes', () => {
             );
         },
     );
+
+    it('show above the questions of an attempt what became of its own answers, and of others on the page of the quiz', async () => {
+        const name = 'Do you know the tides?';
+        const { instance } = await tests.getModule(name);
+        const quizzes = TestBed.inject(AddonModQuizProvider);
+        const begin = async () => (await quizzes.startAttempt(Number(instance))).id;
+        const earlier = await begin();
+        await tests.site.control.act('student', 'mod_quiz_process_attempt', { attemptid: earlier, finishattempt: 1 });
+        const later = await begin();
+        const sync = TestBed.inject(CoreSyncProvider);
+        for (const [attempt, warning] of [
+            [earlier, 'Too late'],
+            [later, 'Answered elsewhere'],
+        ] as const) {
+            const place = { itemId: quizzes.getNoticeItem(attempt), activityId: instance! };
+            await sync.addNotice({ component: AddonModQuizProvider.COMPONENT, ...place, warning });
+        }
+        const read = (element: HTMLElement) =>
+            [...element.querySelectorAll('.core-refused-work-warning')].map(({ textContent }) => textContent.trim());
+        const { element } = await show(name);
+        await vi.waitFor(() => expect(read(element)).toEqual(['Answered elsewhere']));
+        const quiz = await tests.open(name);
+        await vi.waitFor(() => expect(read(quiz.element)).toEqual(['Too late', 'Answered elsewhere']));
+    });
 
     it('close an attempt that was handed in although the answer to that got lost', async () => {
         const stack = TestBed.inject(TestStack);

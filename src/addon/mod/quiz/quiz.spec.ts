@@ -431,6 +431,31 @@ describe('An attempt that is made offline', () => {
         expect([await getRefused(play), (await getMarks(play)).slice(0, 2)]).toEqual([[], ['gradedright', 'gradedwrong']]);
     });
 
+    it('is on the device although an earlier one got lost on its way', async () => {
+        const module = await tests.getModule(LIGHTS);
+        const preflightdata = [{ name: 'confirmdatasaved', value: '1' }];
+        const { attempt } = (await tests.site.control.act('student', 'mod_quiz_start_attempt', {
+            quizid: module.instance,
+            preflightdata,
+        })) as { attempt: { id: number } };
+        await tests.site.control.act('student', 'mod_quiz_process_attempt', {
+            attemptid: attempt.id,
+            finishattempt: 1,
+            preflightdata,
+        });
+        tests.site.control.fail('cut', 'mod_quiz_get_attempt_review');
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        await expect(downloads.prefetchModule(module, module.course!, true)).rejects.toBeDefined();
+        expect(await downloads.getModuleStatus(module, module.course!)).toBe('outdated');
+        setOnline(false);
+        const play = await open(LIGHTS);
+        await answer(play, 1, { '3_answer': '1' });
+        expect([play.attempt.id, (await fillIn(play, 1, {}))[`q${play.attempt.uniqueid}:3_answer`]]).toEqual([
+            expect.not.toBeOneOf([attempt.id]),
+            '1',
+        ]);
+    });
+
     it('can be gone on with as soon as the site has it, whenever its pictures come', async () => {
         const play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '1' });

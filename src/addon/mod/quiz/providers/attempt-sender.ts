@@ -88,6 +88,9 @@ export class AddonModQuizAttemptSender {
     /** How often files of attempts have broken off. */
     private readonly tries = new Map<string, number>();
 
+    /** The attempts whose page was just left. */
+    private readonly left = new Set<string>();
+
     /** By account and quiz: ends the wait for files. */
     private readonly stops = new Map<string, AbortController>();
 
@@ -104,6 +107,11 @@ export class AddonModQuizAttemptSender {
         return () => void (this.stops.get(key) === stop && this.stops.delete(key));
     }
 
+    /** Has the answers of a page that was just left go as from there: at once, and before what another device has only saved. */
+    noteLeft(attemptId: number, siteId: string): void {
+        this.left.add(`${siteId}#${attemptId}`);
+    }
+
     /** Gives the state that the attempt has on the site then. */
     send(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
         return this.endings.bring(() => this.bring(row, sending));
@@ -111,24 +119,31 @@ export class AddonModQuizAttemptSender {
 
     private async bring(row: Row, sending: CoreOutboxSending<Row>): Promise<string> {
         const { fresh, siteId } = sending;
+        const known = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
+        /** Gives nothing if the site has moved on from what the device knows of it. */
+        const sendUnasked = (way?: { leavesFiles: boolean }): Promise<string | undefined> =>
+            this.sendWith(row, sending, known, way).catch((error) => {
+                if (!this.utils.isWebServiceError(error)) {
+                    throw error;
+                }
+
+                return undefined;
+            });
+        const wasLeft = this.left.delete(`${siteId}#${row.id}`);
         try {
             if (isEnding(await this.endings.getTimeLeft(row, siteId))) {
                 // A site that is asked anything about an attempt after its end closes it without these answers.
-                const known = { siteId, readingStrategy: CoreSitesReadingStrategy.PreferCache };
-                const state = await this.sendWith(row, sending, known).catch((error) => {
-                    if (!this.utils.isWebServiceError(error)) {
-                        throw error;
-                    }
-                });
+                const state = await sendUnasked();
 
                 return state && state !== AddonModQuizProvider.ATTEMPT_OVERDUE ? state : await this.sendWith(row, sending, fresh);
             }
 
             const { signal } = this.getStop(`${siteId}#${row.quizid}`);
             if (row.isonline) {
+                // The app may be closed again before the files are up.
+                const way = { leavesFiles: true };
                 try {
-                    // The app may be closed again before the files are up.
-                    return await this.sendWith(row, sending, fresh, { leavesFiles: true });
+                    return (wasLeft && (await sendUnasked(way))) || (await this.sendWith(row, sending, fresh, way));
                 } catch (error) {
                     if (signal.aborted || !(error instanceof AddonModQuizFilesLeft)) {
                         throw error;
@@ -324,6 +339,7 @@ export class AddonModQuizAttemptSender {
 
         return {
             name,
+            itemId: this.quizzes.getNoticeItem(row.id),
             text: lost
                 .map(([slot, { answers: own }]) =>
                     this.found.toHtml(
@@ -345,10 +361,10 @@ export class AddonModQuizAttemptSender {
     ): Promise<void> {
         const { siteId } = owner;
         const slots = new Set(questions.map(({ slot }) => slot));
-        const { folder, gatherFiles, getWarning, text } = await this.describe(row, siteId, slots, questions);
+        const { folder, gatherFiles, getWarning, itemId, text } = await this.describe(row, siteId, slots, questions);
         await gatherFiles?.();
         const warning = getWarning!(this.say('warninganswersovertaken'));
-        const place = { component: AddonModQuizProvider.COMPONENT, itemId: row.quizid, activityId: row.quizid };
+        const place = { component: AddonModQuizProvider.COMPONENT, itemId: itemId!, activityId: row.quizid };
         await this.sync.addNotice({ ...place, warning, text, folder }, siteId);
         await this.forgetQuestions(row.id, questions, owner);
     }

@@ -66,7 +66,7 @@ export class AddonModQuizLateAnswers {
             await this.sync.addNotice(
                 {
                     component: AddonModQuizProvider.COMPONENT,
-                    itemId: quiz.id,
+                    itemId: this.quizzes.getNoticeItem(play.attempt.id),
                     activityId: quiz.id,
                     warning: this.translate.instant(`addon.mod_quiz.${reason}`),
                     text: lost.map(({ answers, question }) => this.found.toHtml(answers, question)).join(''),

@@ -7,6 +7,7 @@ import { inParts } from '@providers/utils/promises';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 import { CoreWSError } from '@providers/ws';
+import { CoreConstants } from '@singletons/constants';
 
 import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
 import { AddonModQuizAttemptDownload } from './attempt-download';
@@ -34,6 +35,8 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
 
     /** Those whose attempt was handed in just before the download: nobody asked for the next one. */
     private readonly justFinished = new WeakSet<CoreCourseModuleData>();
+    /** Those whose open attempt is on the device, whatever becomes of the rest. */
+    private readonly withAttempt = new WeakSet<CoreCourseModuleData>();
 
     constructor() {
         super(inject(AddonModQuizProvider).records);
@@ -106,7 +109,16 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         if (this.justFinished.delete(module)) {
             return undefined;
         }
-        await super.prefetch(module, courseId, single, dirPath, siteId);
+        this.withAttempt.delete(module);
+        try {
+            await super.prefetch(module, courseId, single, dirPath, siteId);
+        } catch (error) {
+            if (this.withAttempt.has(module)) {
+                // Only earlier ones are missing, so nobody has to wait for a connection.
+                await this.packages.storePackageStatus(siteId, CoreConstants.OUTDATED, this.component, module.id);
+            }
+            throw error;
+        }
 
         return this.downloadStatus.setStatusAfterPrefetch(Number(module.instance), { cmId: module.id, siteId });
     }
@@ -119,6 +131,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
     protected async downloadAnswers(
         quiz: AddonModQuizQuizWSData,
         options: CoreCourseDownloadOptions,
+        module: CoreCourseModuleData,
     ): Promise<CoreWSExternalFile[]> {
         const { cmId, isUpdate, single, siteId } = options;
         const [accessInfo, newAttemptAccess, before] = await Promise.all([
@@ -146,17 +159,23 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
             isStarted && this.utils.ignoreErrors(this.packages.updatePackageDownloadTime(siteId, this.component, cmId)),
             this.readResult(quiz, options),
         ]);
-        // Calls that are made together fail together, and there may be an old attempt that the site cannot show.
-        const files = await this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options);
-        await inParts(
-            attempts.filter((attempt) => isPlayable || attempt !== open),
-            (attempt) => this.attempts.prefetchAttempt(quiz, attempt, preflightData, options),
-            ATTEMPTS_AT_ONCE,
-        );
+        // People are about to answer it, and what comes after it may get lost.
+        const current = this.quizzes.getOpenAttempt(attempts);
+        if (current && isPlayable) {
+            await this.attempts.prefetchAttempt(quiz, current, preflightData, options);
+            this.withAttempt.add(module);
+        }
         if (!isUpdate) {
             // Who opens the quiz now would be told to synchronise it first.
             await this.utils.ignoreErrors(this.noteSynchronised(quiz.id, siteId));
         }
+        // Calls that are made together fail together, and there may be an old attempt that the site cannot show.
+        const files = await this.attempts.getAttemptsFeedbackFiles(quiz, attempts, options);
+        await inParts(
+            attempts.filter((attempt) => attempt !== current),
+            (attempt) => this.attempts.prefetchAttempt(quiz, attempt, {}, options),
+            ATTEMPTS_AT_ONCE,
+        );
 
         return files;
     }

@@ -16,7 +16,7 @@ import { AddonModQuizDownloadStatus } from './download-status';
 import { AddonModQuizEndings } from './endings';
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizOfflineProvider } from './quiz-offline';
-import type { AddonModQuizAttemptWSData, AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
+import type { AddonModQuizAttemptWSData, AddonModQuizPlay, AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
 
 /** How long people wait for the newest state of an attempt before they go on with it, in milliseconds. */
 const REFRESH_PATIENCE = 3000;
@@ -144,6 +144,18 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     /** Takes back what was said of files that did not get through: the page of their attempt brings them from now on. */
     async takeOver(quizId: number, siteId: string): Promise<void> {
         await this.heldWork.release({ component: this.itemComponent, itemId: quizId, activityId: quizId }, siteId);
+    }
+
+    /** Notes that people have just left an attempt that is made online. Its quiz tells of it then without a connection too. */
+    async noteLeft({ attempt, preflightData, quiz, siteId }: AddonModQuizPlay): Promise<void> {
+        const site = await this.sitesProvider.getSite(siteId);
+        this.rules.remember(attempt.id, site.getId(), preflightData);
+        this.sender.noteLeft(attempt.id, site.getId());
+        const key = this.quizzes.getUserAttemptsCacheKey(quiz.id);
+        await site.changeStored<{ attempts: AddonModQuizAttemptWSData[] }>(key, ({ attempts }) => {
+            const index = attempts.findIndex(({ id }) => id === attempt.id);
+            attempts.splice(index < 0 ? attempts.length : index, 1, { ...attempts[index], ...attempt });
+        });
     }
 
     hasDataToSync(quizId: number, siteId?: string): Promise<boolean> {

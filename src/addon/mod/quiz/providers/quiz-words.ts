@@ -103,6 +103,11 @@ export abstract class AddonModQuizWords {
         return attempts.findLast(({ state }) => this.isAttemptFinished(state));
     }
 
+    /** Where people are told what became of their answers, besides the page of the quiz: above the questions of that attempt alone. */
+    getNoticeItem(attemptId: number): string {
+        return `attempt${attemptId}`;
+    }
+
     /** The one that the user can go on with: none but the last. */
     getOpenAttempt<Attempt extends AddonModQuizAttemptWSData>(attempts: readonly Attempt[]): Attempt | undefined {
         const last = attempts.at(-1);

@@ -250,6 +250,11 @@ export class AddonModQuizAnswers {
         return this.catchingUp;
     }
 
+    /** Has the device keep what the site has not got yet. Gives whether nothing would be lost then if the page went. */
+    keep(): Promise<boolean> {
+        return this.kept.update();
+    }
+
     /** Whether no file is still on its way. */
     hasAllFiles(): boolean {
         return this.changes.isUploaded();
@@ -267,7 +272,7 @@ export class AddonModQuizAnswers {
     }
 
     /** To be called when the attempt is over, and what the site has not got of it is kept at hand. */
-    end(): Promise<void> {
+    end(): Promise<unknown> {
         this.autoSave.stopCheckChangesProcess();
 
         return this.kept.end();
@@ -377,7 +382,7 @@ export class AddonModQuizAnswers {
     }
 
     private async save(): Promise<void> {
-        if (!document.hidden && this.isTooLate()) {
+        if (this.isTooLate()) {
             // The one before it took too long.
             throw new CoreError();
         }

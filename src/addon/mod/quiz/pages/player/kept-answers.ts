@@ -28,11 +28,17 @@ export class AddonModQuizKeptAnswers {
         private readonly logger: CoreLoggerInstance,
     ) {}
 
-    /** Has the device keep what is new, and forget what the site has by now. Completes when that is done. Never fails. */
-    update(): Promise<void> {
+    /**
+     * Has the device keep what is new, and forget what the site has by now. Never fails.
+     *
+     * @return Whether nothing would be lost then.
+     */
+    async update(): Promise<boolean> {
         const unkept = this.isOver ? [] : this.page.findUnkept();
         if (!unkept) {
-            return this.running;
+            await this.running;
+
+            return false;
         }
         const changed = unkept.filter(({ slot, state }) => this.kept.get(slot) !== state);
         const arrived = [...this.kept.keys()].filter((kept) => !unkept.some(({ slot }) => slot === kept));
@@ -52,8 +58,9 @@ export class AddonModQuizKeptAnswers {
                 () => arrived.forEach((slot) => this.kept.set(slot, '')),
             );
         }
+        await this.running;
 
-        return this.running;
+        return unkept.every(({ slot }) => this.kept.get(slot));
     }
 
     /**
@@ -61,7 +68,7 @@ export class AddonModQuizKeptAnswers {
      *
      * @param isGone Whether its fields are gone already, so that nothing can be read from them.
      */
-    leavePage(isGone = false): Promise<void> {
+    leavePage(isGone = false): Promise<unknown> {
         const done = isGone ? this.running : this.update();
         this.kept.clear();
 
@@ -69,7 +76,7 @@ export class AddonModQuizKeptAnswers {
     }
 
     /** Nothing more can be answered, and what the site has not got is kept at hand elsewhere. */
-    end(): Promise<void> {
+    end(): Promise<unknown> {
         this.isOver = true;
 
         return this.update();

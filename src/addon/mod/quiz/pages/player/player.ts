@@ -183,7 +183,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private readonly opener = inject(AddonModQuizAttemptOpener);
     private readonly page = inject(NAV_PAGE);
     private readonly quizHelper = inject(AddonModQuizHelperProvider);
-    private readonly quizzes = inject(AddonModQuizProvider);
+    protected readonly quizzes = inject(AddonModQuizProvider);
     private readonly sites = inject(CoreSitesProvider);
     protected readonly siteId = this.sites.getCurrentSiteId();
     private readonly sync = inject(AddonModQuizSyncProvider);
@@ -218,7 +218,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     constructor() {
         new CoreUnsavedForm({
             element: this.form,
-            hasChanged: () => this.hasUnsaved(),
+            hasChanged: async () => this.hasUnsaved() && !(await this.answers.keep()),
             isUnkept: () => this.hasUnsaved(),
             // The page may stay: the user has not left yet, and can decide otherwise.
             keep: () => this.handInPage().then(() => void this.answers.catchUp()),
@@ -261,6 +261,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
+    ionViewWillLeave(): void {
+        if (this.screen.isGone && this.play()?.offline === false && !this.isOver) {
+            void this.utils.ignoreErrors(this.leaveToDevice());
+        }
+    }
+
     ionViewDidLeave(): void {
         this.isCovered = true;
         if (this.play()?.offline && !this.isOver) {
@@ -268,9 +274,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
-    /** What stands on the page is handed in before it is left. People are asked only if something would be lost. */
-    async ionViewCanLeave(): Promise<void> {
-        await this.utils.ignoreErrors(this.insist(() => this.handInPage()));
+    /** Nobody waits for the site whose answers the device keeps: from there they go by themselves. */
+    async ionViewCanLeave(isCovered: boolean): Promise<void> {
+        await this.awaitEnding();
+        if (!(await this.answers.keep())) {
+            await this.utils.ignoreErrors(this.insist(() => this.handInPage()));
+        } else if (isCovered && !this.isPast(ON_THE_WAY)) {
+            // The same questions may be opened above this page, and answered there.
+            void this.utils.ignoreErrors(this.handInQuietly());
+        }
     }
 
     @CoreReads()
@@ -389,16 +401,17 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     private async handInPage(): Promise<void> {
-        if (this.ending && this.isPast()) {
-            // What a silent site has not taken leaves from the device, as long as it may be taken.
-            await (await this.sites.getSite(this.siteId)).outlasts(this.ending);
-
-            return;
-        }
-        // Who goes back while the attempt is handed in wants to see there what came of it.
-        await this.ending?.catch(() => undefined);
-        if (!this.isOver && this.autoSave.isTouched()) {
+        await this.awaitEnding();
+        const isEnding = !!this.ending && this.isPast();
+        if (!isEnding && !this.isOver && this.autoSave.isTouched()) {
             await this.work(() => this.answers.handIn());
+        }
+    }
+
+    /** Who goes back while the attempt is handed in wants to see there what came of it, unless the site is silent. */
+    private async awaitEnding(): Promise<void> {
+        if (this.ending) {
+            await (await this.sites.getSite(this.siteId)).outlasts(this.ending);
         }
     }
 
@@ -410,6 +423,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         if (this.isCovered) {
             await this.sendStored();
         }
+    }
+
+    /** Has the device bring what the page has not: at once, unless that is on its way. */
+    private async leaveToDevice(): Promise<void> {
+        const site = await this.sites.getSite(this.siteId);
+        await Promise.all([this.sync.noteLeft(this.play()!), site.outlasts(this.turns.run('page', async () => undefined))]);
+        await this.answers.leavePage();
+        await this.sendStored();
     }
 
     /** Takes what was answered offline to the site, if that can be reached. Never fails: what stays is sent later. */
@@ -611,7 +632,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** Asks the site, where the clock of the device may be wrong. It ends an attempt by itself when answers come after the end. */
     private async isTimeUp(): Promise<boolean> {
         try {
-            const state = await (this.play()!.offline ? this.askWithStored() : this.askQuietly());
+            const state = await (this.play()!.offline ? this.askWithStored() : this.handInQuietly(true));
             this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
             if (this.canReturn() && !this.clock.isKnown(this.siteId)) {
                 // There is time left, and nobody knows how much.
@@ -636,8 +657,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** The user may be in the middle of an answer. */
-    private askQuietly(): Promise<string> {
-        return this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnTheWay(true)));
+    private handInQuietly(isUrgent = false): Promise<string> {
+        return this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnTheWay(isUrgent)));
     }
 
     /** The same for an attempt that is made offline, and which the site gets as a whole. */
