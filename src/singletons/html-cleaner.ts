@@ -5,10 +5,11 @@ import { isStoredFileUrl } from '@device/stored-files';
 
 import { AUTHORED_PREFIX, confineEmbedded, putPathAside, restoreEmbedded } from './html-frames';
 import { limitCost } from './html-cost';
-import { limitEffects } from './html-effects';
-import { leaveOutCostlyPictures } from './html-pictures';
+import { limitDrawings } from './html-drawings';
+import { limitPictures } from './html-pictures';
 import { addIdPrefix, ID_PREFIX, nameDrawings, removeIdPrefix } from './html-references';
 import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './html-signs';
+import { limitStyles } from './html-styles';
 
 export interface CoreHtmlCleanerOptions {
     /**
@@ -171,8 +172,9 @@ export class CoreHtmlCleaner {
             purifier.addHook('beforeSanitizeElements', (node) => {
                 if (node.nodeName === 'BODY') {
                     const text = node as Element;
-                    limitEffects(text);
-                    leaveOutCostlyPictures(text);
+                    limitStyles(text);
+                    limitDrawings(text);
+                    limitPictures(text);
                     drawings = text.querySelector('svg') ? nameDrawings(text.innerHTML) : '';
                 }
             });
