@@ -57,6 +57,9 @@ const OWN_FOLDERS = new Set(
     ).split(' '),
 );
 
+/** The script for files of texts that are being written. Only who is logged in to the site in a browser gets them. */
+export const DRAFTS = 'draftfile.php';
+
 const FILE_SCRIPT = /^(?:(?:token)?plugin|draft)file\.php$/i;
 
 /**

@@ -11,6 +11,7 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { CoreWSExternalFile } from '@providers/ws/records';
+import { readSiteAddress } from '@singletons/site-address';
 
 import { withoutKeys } from './identity';
 import {
@@ -77,8 +78,11 @@ export class CoreFilepoolDownloads {
             // The browser would take it for a part of the app.
             throw undefined;
         }
+        // Old texts have formulas and the like at "http://", from where a page on https gets nothing.
+        const address = readSiteAddress(fileurl, site.getURL());
+        const isOld = address?.kind === 'page' && !fileurl.startsWith(address.siteUrl);
 
-        return { ...file, fileurl };
+        return { ...file, fileurl: isOld ? address.url : fileurl };
     }
 
     async getUrlToFetch(siteId: string, url: string): Promise<string> {

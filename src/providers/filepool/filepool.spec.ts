@@ -605,10 +605,31 @@ describe('the file pool', () => {
         await expect(pool.prefetchPackage(siteId, [file], component, 2)).rejects.toThrow('does not let the app download');
     });
 
+    it.each([
+        [200, { errorcode: 'requireloginerror' }, DOWNLOADED],
+        [403, { errorcode: 'nopermissions' }, DOWNLOADED],
+        [404, '<html>', DOWNLOADED],
+        [403, '<html>', NOT_DOWNLOADED],
+        [200, { errorcode: 'sitemaintenance' }, NOT_DOWNLOADED],
+        [200, { errorcode: 'accessexception', error: 'Invalid token - token expired' }, NOT_DOWNLOADED],
+        [404, { errorcode: 'invalidkey' }, NOT_DOWNLOADED],
+        [0, undefined, NOT_DOWNLOADED],
+    ])('counts an activity, for whose only file the site answers %i and %o, as %s', async (status, body, expected) => {
+        const [file] = await getModuleFiles(siteId, 1003, 'Two hundred pictures');
+        const failure = new DeviceFileTransferError(-1, '', '', status, body);
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile').mockRejectedValue(failure);
+        await pool.prefetchPackage(siteId, [file], component, 1).catch(() => undefined);
+        expect(await pool.getPackageStatus(siteId, component, 1)).toBe(expected);
+    });
+
     it('downloads for a text what it shows from elsewhere too, and does without what another host keeps for itself', async () => {
         const listed = [{ fileurl: demo.control.addFile('Two hundred pictures', 'mod_label/intro/0/a b.svg') }];
         const elsewhere = demo.control.addFile('Two hundred pictures', 'mod_page/content/0/b.svg').replace('/webservice', '');
-        const [drawn, foreign] = [`${demo.url}/pix/shore.svg`, 'http://localhost:1/pluginfile.php/1/mod_page/content/0/c.png'];
+        // The text was written when the site had another scheme.
+        const [drawn, foreign] = [
+            `${demo.url.replace('http:', 'https:')}/pix/shore.svg`,
+            'http://localhost:1/pluginfile.php/1/mod_page/content/0/c.png',
+        ];
         const shown = [`${listed[0].fileurl.replace(' ', '%20')}?time=1700000000000`, elsewhere, foreign, drawn];
         const text = `<a href="${demo.url}/pluginfile.php/1/mod_page/content/0/d.pdf"></a><img src="${shown.join('"><img src="')}">`;
 
@@ -618,6 +639,9 @@ describe('the file pool', () => {
         await pool.prefetchPackage(siteId, listed, component, 1);
         demo.control.fail('cut');
         await expect(pool.prefetchPackage(siteId, [...listed, { fileurl: drawn }], component, 1)).rejects.toBeTruthy();
+        // What somebody left in an editor is for nobody else.
+        const draft = `${demo.url}/draftfile.php/5/user/draft/7/crab.png`;
+        await pool.prefetchPackage(siteId, [...listed, { fileurl: draft }], component, 1);
         demo.control.behave();
         await pool.prefetchPackage(siteId, found, component, 1);
         expect(await Promise.all(found.map((file) => stateOf(file)))).toEqual([

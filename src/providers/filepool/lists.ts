@@ -5,7 +5,7 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreQueueRunner } from '@classes/queue-runner';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
-import { readSiteAddress } from '@singletons/site-address';
+import { DRAFTS, readSiteAddress } from '@singletons/site-address';
 import { CoreAppProvider } from '@providers/app';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
@@ -214,7 +214,7 @@ export class CoreFilepoolLists {
         if (prefetch) {
             await this.files.addToQueueByUrl(request).catch((error) => {
                 // Nobody can see it online either: waiting for it would keep everything around it from ever being complete.
-                if (!isMissing(error)) {
+                if (!this.isMissing(error)) {
                     throw error;
                 }
             });
@@ -230,7 +230,7 @@ export class CoreFilepoolLists {
      * don't tell that from a lost connection, so only what the site hands out or draws for everybody is asked for again.
      */
     private async isWithheld(siteId: string, file: CoreFilepoolListedFile, error: unknown): Promise<boolean> {
-        if (isMissing(error) || this.utils.isWebServiceError(error)) {
+        if (this.isMissing(error) || this.utils.isWebServiceError(error)) {
             return true;
         }
         const fileurl = file.url || file.fileurl;
@@ -238,13 +238,30 @@ export class CoreFilepoolLists {
         const isOffered = (url: string) => {
             const address = readSiteAddress(url, siteUrl);
 
-            return address?.kind === 'file' || (address?.kind === 'page' && DRAWN.test(address.path));
+            return (
+                (address?.kind === 'file' && address.script !== DRAFTS) || (address?.kind === 'page' && DRAWN.test(address.path))
+            );
         };
         if (fileurl && this.app.isOnline() && !isOffered(fileurl)) {
             return true;
         }
 
         return !(await this.pluginFiles.isFileDownloadable({ ...file, fileurl }, siteId)).downloadable;
+    }
+
+    /**
+     * Whether the site says that there is no such file, or not for this user. A reason counts whatever the status. One that speaks of the
+     * key, or of trouble on the site, says nothing of the file.
+     */
+    private isMissing(error: unknown): boolean {
+        if (!(error instanceof DeviceFileTransferError)) {
+            return false;
+        }
+        const { error: message, errorcode } = (error.body ?? {}) as { error?: string; errorcode?: string };
+
+        return errorcode
+            ? this.utils.isWebServiceError({ errorcode, message }) && !/token|key/.test(errorcode)
+            : [404, 410].includes(error.http_status ?? 0);
     }
 
     /** Where a file of the list lies in the list's folder, and nowhere else, whatever the site calls it. */
@@ -257,16 +274,4 @@ export class CoreFilepoolLists {
 
         return this.text.concatenatePaths(dirPath, path);
     }
-}
-
-/** Whether the site says that there is no such file, or not for this user. A key that it does not take says nothing of the file. */
-function isMissing(error: unknown): boolean {
-    if (!(error instanceof DeviceFileTransferError)) {
-        return false;
-    }
-    const { errorcode } = (error.body ?? {}) as { errorcode?: string };
-
-    return (
-        [404, 410].includes(error.http_status ?? 0) || (error.http_status === 403 && !!errorcode && !/token|key/.test(errorcode))
-    );
 }

@@ -4,15 +4,12 @@ import { CoreConfigConstants } from '@configconstants';
 import { isStoredFileUrl } from '@device/stored-files';
 import { CoreLangProvider } from '@providers/lang';
 import { makeSingleton } from '@singletons/core.singletons';
-import { readSiteAddress } from '@singletons/site-address';
+import { DRAFTS, readSiteAddress } from '@singletons/site-address';
 import { CoreUrl } from '@singletons/url';
 
 import { CoreTextUtilsProvider } from './text';
 
 export type CoreUrlParams = Record<string, string>;
-
-/** The script for files of texts that are being written. */
-const DRAFTS = 'draftfile.php';
 
 const LOCAL_SCHEMES = ['cdvfile', 'file', 'filesystem', CoreConfigConstants.ioswebviewscheme.toLowerCase()];
 

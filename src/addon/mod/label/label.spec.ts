@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import { CoreCourseModuleData } from '@core/course/providers/records';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { useActivities } from '@testing/activities';
 
 import { AddonModLabelModule } from './label.module';
@@ -43,6 +44,13 @@ describe('Labels', () => {
         // Copied from another activity, the text shows a picture that is none of its own files.
         get.mockResolvedValue({ ...label, introfiles: [], intro });
         expect(await handler.getFiles(module, COURSE)).toMatchObject([{ fileurl: picture }]);
+
+        // The words can be read without a picture that its host gives to no app.
+        get.mockResolvedValue({ ...label, introfiles: [], intro: '<img src="http://localhost:1/pluginfile.php/1/a/b/c.png">' });
+        await handler.prefetch(module, COURSE);
+        expect(await TestBed.inject(CoreFilepoolPackages).getPackageStatus(tests.siteId, 'bvaModLabel', module.id)).toBe(
+            'downloaded',
+        );
 
         // Old sites know nothing more of a label than its course.
         get.mockRejectedValue(new Error());

@@ -8,9 +8,11 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreFilepoolIdentity } from '@providers/filepool/identity';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
+import { CoreFilepoolUnasked } from '@providers/filepool/unasked';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
+import { sum } from '@singletons/array';
 import { useActivities } from '@testing/activities';
 
 import { AddonModPageIndexComponent } from './components/index/index';
@@ -124,20 +126,42 @@ describe('Pages', () => {
         expect(await files.getFileStateByUrl({ siteId: tests.siteId, url: drawn })).toBe('downloaded');
     });
 
-    it('count as downloaded only with the films that they show from elsewhere', async () => {
-        const [{ fileurl }] = (await tests.getModule('A film')).contents!;
-        const { control } = tests.site;
-        control.changeModule(control.findModule(NAME), { content: `<video src="${fileurl}"></video>` });
+    it.each([
+        ['a film', 'A film', (url: string) => `<video src="${url}"></video>`],
+        [
+            'large interactive content',
+            'What pulls the water?',
+            (url: string) => `<iframe class="h5p-iframe" src="${tests.site.url}/h5p/embed.php?url=${url}"></iframe>`,
+        ],
+    ])('count as downloaded only with %s that they show from elsewhere, and ask about that too', async (_what, owner, show) => {
+        const { control, url } = tests.site;
+        const pluginFiles = TestBed.inject(CorePluginFileDelegate);
+        const handler = TestBed.inject(CoreH5PPluginFileHandler);
+        vi.spyOn(handler, 'treatDownloadedFile').mockResolvedValue();
+        pluginFiles.registerHandler(handler);
+        await pluginFiles.updateHandlers();
+        const context = 4_000_000 + control.findModule(owner);
+        const path = owner === 'A film' ? 'mod_resource/content/0/tides.webm' : 'mod_h5pactivity/package/0/exercise.h5p';
+        const fileurl = `${url}/pluginfile.php/${context}/${path}`;
+        control.changeModule(control.findModule(NAME), { content: show(fileurl) });
         const module = await tests.getModule(NAME);
         const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const ownSize = sum(module.contents!.map(({ filesize = 0 }) => filesize));
+        const size = await pluginFiles.getFileSize({ fileurl }, tests.siteId);
+        expect(await downloads.getModuleDownloadSize(module, module.course!)).toEqual({
+            size: ownSize + (size ?? 0),
+            total: size !== undefined,
+        });
+
         const packages = TestBed.inject(CoreFilepoolPackages);
         const getStatus = () => packages.getPackageStatus(tests.siteId, AddonModPageProvider.COMPONENT, module.id);
+        vi.spyOn(TestBed.inject(CoreFilepoolUnasked), 'shouldDownload').mockImplementation((bytes) => bytes !== size);
         await downloads.downloadModule(module, module.course!, undefined, tests.siteId, true);
         expect(await getStatus()).toBe('not_downloaded');
         await downloads.prefetchModule(module, module.course!);
         expect(await getStatus()).toBe('downloaded');
         const files = TestBed.inject(CoreFilepoolFiles);
-        expect(await files.getFileStateByUrl({ siteId: tests.siteId, url: fileurl! })).toBe('downloaded');
+        expect(await files.getFileStateByUrl({ siteId: tests.siteId, url: fileurl })).toBe('downloaded');
     });
 
     it('show what a teacher has changed when they are refreshed', async () => {
@@ -201,6 +225,9 @@ describe('Pages', () => {
         const urls = [...html.matchAll(/(?:src|href)="([^"]*)"/g)].map(([, url]) => url);
         expect(urls).toEqual([contents[0].fileurl, './img/a%20b.png', contents[2].fileurl]);
         await expect(helper.getPageHtml(contents.slice(0, 3), 9)).rejects.toMatchObject({ message: '' });
+
+        getText.mockRejectedValue(new Error('Http failure response for https://...'));
+        await expect(helper.getPageHtml(contents, 9)).rejects.toThrow('the requested file could not be found');
     });
 
     it('keep one copy of a file, whatever its revision', () => {

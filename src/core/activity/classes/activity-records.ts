@@ -24,6 +24,8 @@ export interface CoreCourseActivityRecord {
     /** HTML. */
     intro?: string;
     introfiles?: CoreWSExternalFile[];
+    /** HTML: the text itself, of what is one. */
+    content?: string;
 }
 
 /** Where the records of one type of activity come from. */

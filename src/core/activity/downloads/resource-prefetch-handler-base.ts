@@ -117,18 +117,20 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         const introFiles = await this.getIntroFiles(module, courseId, true, siteId);
         const contentFiles = this.getContentDownloadableFiles(module);
 
-        // Only contents refer to each other by relative paths.
-        const packageFiles = dirPath ? contentFiles : [...introFiles, ...contentFiles];
+        const files = [...introFiles, ...contentFiles];
+        const owner = { siteId, component, componentId: module.id };
         // The pages of a package find their films in its folder alone.
-        const canLeaveOut = isUnasked && !dirPath;
-        const wanted = canLeaveOut
-            ? await filepool.chooseUnasked({ siteId, component, componentId: module.id }, packageFiles)
-            : new Set(packageFiles);
-        const owner = { siteId, prefetch, component, componentId: module.id };
-        const list = { ...owner, files: [...wanted], dirPath };
+        const wanted = isUnasked && !dirPath ? await filepool.chooseUnasked(owner, files) : new Set(files);
+        const choose = (from: readonly CoreWSExternalFile[]) => [...wanted].filter((file) => from.includes(file));
+        // A text whose pictures nobody can get can be read all the same, also where there is nothing else.
+        const introduction = fileLists.downloadOrPrefetchFiles({ ...owner, files: choose(introFiles), prefetch: true });
+        void this.utils.ignoreErrors(introduction);
+        // Only contents refer to each other by relative paths.
+        const list = { ...owner, files: choose(contentFiles), prefetch, dirPath };
         const prepare = () =>
             dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId);
         const getReady = async () => {
+            await introduction;
             const isWhole = await this.downloadMore(module, siteId, isUnasked);
             if (!isUnasked) {
                 await prepare();
@@ -137,9 +139,8 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
             return isWhole;
         };
         await Promise.all([
-            dirPath && fileLists.downloadOrPrefetchFiles({ ...owner, files: introFiles }),
             // What lacks some does not count as downloaded.
-            wanted.size < packageFiles.length
+            wanted.size < files.length
                 ? fileLists.downloadOrPrefetchFiles(list).then(getReady)
                 : fileLists.downloadOrPrefetchPackage({ ...list, getReady }),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreCourseModuleData } from '@core/course/providers/records';
+import type { CoreWSExternalFile } from '@providers/ws/records';
 
 import { CoreCourseTextFiles } from '../providers/text-files';
 import { CoreCourseResourceDownload } from './resource-download';
@@ -8,6 +9,20 @@ import { CoreCourseResourceDownload } from './resource-download';
 /** Base of the downloads of resources whose contents are texts. What plays in a text comes along. */
 export abstract class CoreCourseTextDownload extends CoreCourseResourceDownload {
     private readonly texts = inject(CoreCourseTextFiles);
+
+    /** With what plays in the texts, so that whoever is asked about the download is asked about all of it. */
+    override async getFiles(
+        module: CoreCourseModuleData,
+        courseId: number,
+        single?: boolean,
+        siteId = this.sitesProvider.getCurrentSiteId(),
+    ): Promise<CoreWSExternalFile[]> {
+        const files = await super.getFiles(module, courseId, single, siteId);
+        const record = await this.utils.ignoreErrors(this.records.get(courseId, module.id, { siteId }));
+        const owner = { siteId, component: this.component, moduleId: module.id };
+
+        return [...files, ...(await this.texts.findEmbedded(module.contents, owner, record?.content))];
+    }
 
     protected override downloadMore(
         { id, contents }: CoreCourseModuleData,

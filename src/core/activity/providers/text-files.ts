@@ -9,6 +9,7 @@ import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { convertToElement } from '@providers/utils/dom-html';
+import { inParts } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
 import type { CoreWSExternalFile } from '@providers/ws/records';
@@ -48,10 +49,9 @@ export class CoreCourseTextFiles {
     }
 
     /**
-     * Downloads what texts among these files show from elsewhere: pictures and the like, and packages, if those are so small that nobody
-     * has to be asked.
+     * Downloads what texts among these files show from elsewhere.
      *
-     * @param isUnasked Whether films and sounds wait until somebody plays them. Then this gives whether there were none.
+     * @param isUnasked Whether films, sounds and large packages wait until somebody plays them. Then this gives whether there were none.
      */
     async downloadEmbedded(
         contents: CoreCourseModuleContent[] = [],
@@ -59,33 +59,21 @@ export class CoreCourseTextFiles {
         isUnasked = false,
     ): Promise<boolean> {
         const { siteId, component, moduleId } = owner;
-        const urls = new Set<string>();
-        const media = new Map<string, CoreWSExternalFile>();
-        for (const { fileurl, filename, timemodified } of contents) {
-            if (fileurl && /\.html?$/i.test(filename ?? '')) {
-                // One that the site withholds shows nothing.
-                const text = await this.utils.ignoreErrors(this.readText(fileurl, owner, timemodified), '');
-                // Packages stand in frames. All of a long text would take its time.
-                const tags = text.slice(0, text.lastIndexOf('>') + 1).match(/<(?:iframe|img|audio|video|source)\b[^>]*>/gi);
-                const shown = tags?.join('</iframe>') ?? '';
-                this.pluginFiles.getDownloadableFilesFromHTML(convertToElement(shown)).forEach((url) => urls.add(url));
-                this.fileTexts
-                    .getFilesOfText(shown, contents)
-                    .slice(contents.length)
-                    .forEach((file) => media.set(file.fileurl!, file));
-            }
-        }
-        const files = await Promise.all(
-            [...urls].map(async (fileurl) => ({ fileurl, size: await this.pluginFiles.getFileSize({ fileurl }, siteId) })),
-        );
-        const small = files.filter(({ size }) => size && this.filepool.shouldDownload(size));
-        const shown = [...media.values()];
+        const shown = await this.findEmbedded(contents, owner);
+        const measure = async (file: CoreWSExternalFile) => ({
+            ...file,
+            filesize: file.filesize ?? (await this.pluginFiles.getFileSize(file, siteId)),
+        });
         const wanted = isUnasked
-            ? await this.filepool.chooseUnasked({ siteId, component, componentId: moduleId }, shown, true)
+            ? await this.filepool.chooseUnasked(
+                  { siteId, component, componentId: moduleId },
+                  await Promise.all(shown.map(measure)),
+                  true,
+              )
             : new Set(shown);
         await this.fileLists.downloadOrPrefetchFiles({
             siteId,
-            files: [...wanted, ...small.map(({ fileurl }) => ({ fileurl }))],
+            files: [...wanted],
             prefetch: true,
             component,
             componentId: moduleId,
@@ -94,28 +82,60 @@ export class CoreCourseTextFiles {
         return wanted.size === shown.length;
     }
 
-    private async readText(url: string, owner: CoreCourseTextFileOwner, timemodified?: number): Promise<string> {
-        return this.ws.getText(await this.getAddress(url, owner, timemodified));
+    /**
+     * What texts among these files show from elsewhere: pictures and the like, and packages.
+     *
+     * @param html The texts, if they are known already.
+     */
+    async findEmbedded(
+        contents: CoreCourseModuleContent[] = [],
+        owner: CoreCourseTextFileOwner,
+        html?: string,
+    ): Promise<CoreWSExternalFile[]> {
+        const texts = html ? [html] : await this.readTexts(contents, owner);
+        // Packages stand in frames. All of a long text would take its time.
+        const tags = texts.flatMap(
+            (text) => text.slice(0, text.lastIndexOf('>') + 1).match(/<(?:iframe|img|audio|video|source)\b[^>]*>/gi) ?? [],
+        );
+        const shown = tags.join('</iframe>');
+        const packages = new Set(this.pluginFiles.getDownloadableFilesFromHTML(convertToElement(shown)));
+
+        return [
+            ...this.fileTexts.getFilesOfText(shown, contents).slice(contents.length),
+            ...[...packages].map((fileurl) => ({ fileurl })),
+        ];
     }
 
-    private async getAddress(
+    private readTexts(contents: CoreCourseModuleContent[], owner: CoreCourseTextFileOwner): Promise<string[]> {
+        const texts = contents.filter(({ fileurl, filename }) => fileurl && /\.html?$/i.test(filename ?? ''));
+
+        return inParts(texts, ({ fileurl, timemodified }) =>
+            // One that the site withholds shows nothing.
+            this.utils.ignoreErrors(this.readText(fileurl!, owner, timemodified), ''),
+        );
+    }
+
+    private async readText(
         url: string,
         { siteId, component, moduleId }: CoreCourseTextFileOwner,
         timemodified?: number,
     ): Promise<string> {
         const site = await this.sites.getSite(siteId);
+        const readOnline = async () => this.ws.getText(await site.checkAndFixPluginfileURL(url));
         if (!this.files.isAvailable()) {
-            return site.checkAndFixPluginfileURL(url);
+            return readOnline();
         }
         try {
-            return (await this.filepool.obtain({ siteId, url, component, componentId: moduleId, timemodified })).url;
+            const copy = await this.filepool.obtain({ siteId, url, component, componentId: moduleId, timemodified });
+
+            return await this.ws.getText(copy.url);
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
                 throw error;
             }
 
-            // A full device keeps nobody from reading what the site still gives.
-            return site.checkAndFixPluginfileURL(url);
+            // A full device keeps nobody from reading what the site still gives. If that fails too, the first reason says why.
+            return readOnline().catch(() => Promise.reject(error));
         }
     }
 }

@@ -112,6 +112,9 @@ describe('Opening the main file of a module', () => {
     it('says that there is no connection, or no file', async () => {
         [status, isOnline] = [NOT_DOWNLOADED, false];
         await expect(open()).rejects.toThrow('core.networkerrormsg');
+        // The activity was downloaded without what was gone from the site.
+        status = DOWNLOADED;
+        await expect(open()).rejects.toThrow('core.filenotfound');
         module.contents = [];
         vi.spyOn(TestBed.inject(CoreCourseProvider), 'loadModuleContents').mockResolvedValue();
         await expect(open([])).rejects.toMatchObject({ message: 'core.filenotfound' });

@@ -127,7 +127,10 @@ export class CoreCourseMainFiles {
 
         status = await this.packages.getPackageStatus(siteId, component, componentId);
         if (!this.app.isOnline()) {
-            return toResult(await this.getCopy(moduleFiles));
+            // What is downloaded lacks only what the site did not have.
+            const text = status === CoreConstants.DOWNLOADED ? 'core.filenotfound' : 'core.networkerrormsg';
+
+            return toResult(await this.getCopy(moduleFiles, new CoreError(this.translate.instant(text))));
         }
         if (status === CoreConstants.DOWNLOADED && (await this.isOutdated(moduleFiles))) {
             status = CoreConstants.OUTDATED;

@@ -102,6 +102,8 @@ describe('BrowserFileTransfer', () => {
         answer = (_, response) =>
             response.setHeader('Content-Type', 'application/json').end('{"error":"Not yours","errorcode":"nopermissions"}');
         expect(await download()).toMatchObject({ http_status: 200, message: 'Not yours' });
+        answer = (_, response) => response.writeHead(404).end('<html>');
+        expect(await download()).toMatchObject({ http_status: 404, message: 'core.filenotfound' });
         answer = (_, response) => response.writeHead(500).end();
         expect(await download()).toMatchObject({ http_status: 500, message: 'The site did not hand out the file (error 500).' });
 
@@ -166,6 +168,20 @@ describe('BrowserFileTransfer', () => {
         const error = await download(`http://${address}/pluginfile.php/1/${name}${name.includes('?') ? '&' : '?'}token=1`);
 
         expect([error?.isLost ?? false, await stored()]).toEqual([size === 3, size]);
+    });
+
+    it.each([
+        ['the site itself asks for a login', '/school/login/index.php', { http_status: 403, isLost: false }],
+        ['somebody else does, such as a hotel', '/hotel/login/index.php', { http_status: 0, isLost: true }],
+    ])('is refused a file if %s in its place', async (_, login, expected) => {
+        answer = ({ url }, response) =>
+            url === login
+                ? response.setHeader('Content-Type', 'text/html').end('<!DOCTYPE html><title>Log in</title>')
+                : response.writeHead(303, { Location: login }).end();
+        expect(await download(`http://${address}/school/tokenpluginfile.php/KEY/1/mod_page/content/a.png`)).toMatchObject(
+            expected,
+        );
+        expect(await stored()).toBe('none');
     });
 
     it('says when the disk is full', async () => {

@@ -12,6 +12,7 @@ import {
     DeviceUploadResult,
 } from '@device/file-transfer';
 import { DeviceFileError, DeviceFiles, DeviceFileWriter, FileEntry } from '@device/files';
+import { readSiteAddress } from '@singletons/site-address';
 
 @Injectable()
 export class BrowserFileTransfer extends DeviceFileTransfer {
@@ -85,8 +86,11 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
     ): Promise<FileEntry> {
         const { signal } = (this.current = new AbortController());
         const { url, headers } = takeCredentials(source, options.headers);
-        const fail = (text: string, status?: number, body?: unknown, exception?: string) =>
-            new DeviceFileTransferError(-1, url, target, status, body, exception, this.translate.instant(text));
+        const fail = (text: string, status?: number, body?: unknown, exception?: string) => {
+            const message = (body as Partial<SentError> | undefined)?.error || this.translate.instant(text, { $a: status });
+
+            return new DeviceFileTransferError(-1, url, target, status, body, exception, message);
+        };
         const failForRoom = (reason: string) =>
             fail('core.platform.errordiskfull', response?.status, undefined, `EDQUOT: ${reason}`);
         let response: Response | undefined;
@@ -123,18 +127,14 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                         continue;
                     }
                 }
+                if (isLoginInstead(response, url)) {
+                    void response.body?.cancel();
+                    throw fail('core.platform.errorstatus', 403, { errorcode: 'requireloginerror' });
+                }
                 if (!response.ok) {
-                    const body = parseJSON(await response.text().catch(() => '')) || response.statusText;
-                    throw new DeviceFileTransferError(
-                        -1,
-                        url,
-                        target,
-                        response.status,
-                        body,
-                        undefined,
-                        (body as { error?: string }).error ||
-                            this.translate.instant('core.platform.errorstatus', { $a: response.status }),
-                    );
+                    const { status, statusText } = response;
+                    const body = parseJSON(await response.text().catch(() => '')) || statusText;
+                    throw fail(status === 404 ? 'core.filenotfound' : 'core.platform.errorstatus', status, body);
                 }
 
                 const before = part.length;
@@ -145,7 +145,7 @@ class BrowserFileTransferObject extends DeviceFileTransferObject {
                     // Some sites say that all is well, and send the reason why it is not.
                     const error = await readSentError(response!, content);
                     if (error) {
-                        throw new DeviceFileTransferError(-1, url, target, response?.status, error, undefined, error.error);
+                        throw fail('core.errordownloading', response?.status, error);
                     }
                 });
                 if (!isWhole && (isAnew || part.length === before || !part.modified)) {
@@ -400,6 +400,17 @@ const errorFields = ['error', 'errorcode', 'exception', 'message', 'stacktrace',
 
 /** Extensions of pages, and of scripts that may make some. */
 const PAGES = /^(?:\w*html?|xht|mht|php|aspx?|jsp|cgi)$/i;
+
+/**
+ * Whether the site itself wants a login for a file, as others do that give their reason in words. The account's key has opened what it opens,
+ * so this user does not get the file. What a network shows before it lets people through is of another host.
+ */
+function isLoginInstead({ url }: Response, asked: string): boolean {
+    const file = readSiteAddress(asked);
+    const shown = file?.kind === 'file' ? readSiteAddress(url, file.siteUrl) : undefined;
+
+    return shown?.kind === 'page' && shown.path === 'login/index.php';
+}
 
 /** Whether a page came in place of the file: networks that want a login first answer so to anything, and so do proxies. */
 async function isPageInstead({ headers }: Response, url: string, content: Blob): Promise<boolean> {
