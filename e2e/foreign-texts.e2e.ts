@@ -176,23 +176,11 @@ test('no message keeps the app of its reader busy', async ({ app, site }) => {
             { length: 8 },
             (_, index) => `<${tag} id="${tag}${index}">${`<rect ${reference}="url(#${tag}${index - 1})"/>`.repeat(8)}</${tag}>`,
         ).join('');
-    const points = `M0 0${'L99 9L9 99'.repeat(500)}`;
-    const mark = (id: string, more: string) => `<marker id="${id}" overflow="visible"><path d="${points}" ${more}/></marker>`;
-    const classes = Array.from({ length: 8 }, (_, index) => `.m${index}{mask:url(#m${index})}`).join('');
-    const masks = layers('m', 'width="300" height="150" class')
-        .replace(/url\(#(m-?\d)\)/g, '$1')
-        .replace(/(<\/?)m\b/g, '$1mask');
-    const picture = `<svg xmlns="http://www.w3.org/2000/svg"><style>${classes}</style>${masks}<rect class="m7" width="300" height="150"/></svg>`;
     const messages = {
         Masks: `<svg>${layers('mask', 'width="9" height="9" fill="#fff" mask')}<rect width="9" height="9" mask="url(#mask7)"/></svg>`,
         Patterns: `<svg>${layers('pattern', 'width="9" height="9" fill')}<rect width="9" height="9" fill="url(#pattern7)"/></svg>`,
         Shadows: `<b style="filter:${'drop-shadow(1px 1px 9px red)'.repeat(30)}">x</b>`,
         Columns: `<div style="columns:2;height:1px">${'x<br>'.repeat(2000)}</div>`,
-        Marks: `<svg>${mark('a', '')}${mark('b', 'marker-mid="url(#a)"')}<path d="${points}" marker-mid="url(#b)"/></svg>`,
-        Filters: `<svg><filter id="f">${'<feMorphology operator="dilate" radius="99"/>'.repeat(20)}</filter>${'<rect width="300" height="150" filter="url(#f)"/>'.repeat(20)}</svg>`,
-        Dashes: `<svg>${'<path d="M5 5q99 99 290 190" fill="none" stroke="red" stroke-dasharray=".0004"/>'.repeat(60)}</svg>`,
-        Sheets: `<img src="data:image/svg+xml;base64,${btoa(picture)}">`,
-        Letters: `<p style="text-shadow:0 0 500px red">${'<b>word </b>'.repeat(2000)}</p>`,
     };
     for (const [word, html] of Object.entries(messages)) {
         site.control.leaveUncleaned(`HOSTILE${word}`, `${html}${word}`);

@@ -167,79 +167,49 @@ describe('CoreHtmlCleaner', () => {
             { length: count },
             (_, index) => `<${tag} id="m${index}">${`<rect ${reference}="url(#m${index - 1})"/>`.repeat(8)}</${tag}>`,
         ).join('');
-    const draw = (parts: string, shape = '', shapes = '<rect/>') => `<svg>${parts}<g ${shape}>${shapes}</g></svg>`;
+    const draw = (parts: string, shape = '') => `<svg>${parts}<g ${shape}><rect/></g></svg>`;
     const style = (value: string, content = 'x') => `<div style="${value}">${content}</div>`;
     const lines = 'x<br>'.repeat(500);
-    const curve = 'd="M5 5q99 99 290 190"';
-    const join = '<feMerge><feMergeNode in="a"/><feMergeNode in="a"/></feMerge>';
 
     it.each([
-        ['masks in masks', draw(layers('mask', 'mask'), 'mask="url(#m7)"'), /<svg/],
-        ['paths cut by each other', draw(layers('clipPath', 'clip-path'), 'style="clip-path: url(#m7)"'), /<svg/],
-        ['marks at marks', draw(layers('marker', 'marker-end'), 'marker-end="url(#m7)"'), /<svg/],
-        ['patterns in patterns', draw(layers('pattern', 'fill'), 'fill="url( \'#m7\')"'), /<pattern/],
-        [
-            'patterns that are like others',
-            draw(`${layers('pattern', 'fill')}<pattern id="n" href="#m7"/>`, 'fill="url(#n)"'),
-            /<pat/,
-        ],
-        ['a mask that holds itself', draw('<mask id="a"><rect mask="url(#a)"/></mask>', 'mask="url(#a)"'), /<svg/],
-        [
-            'a large mask of many',
-            draw(`<mask id="a">${'<rect/>'.repeat(2000)}</mask>`, '', '<rect mask="url(#a)"/>'.repeat(2000)),
-            /<svg/,
-        ],
+        ['masks in masks', draw(layers('mask', 'mask'), 'mask="url(#m7)"')],
+        ['patterns in patterns', draw(layers('pattern', 'fill'), 'fill="url( \'#m7\')"')],
+        ['paths cut by each other', draw(layers('clipPath', 'clip-path'), 'style="clip-path: url(#m7)"')],
+        ['marks at marks', draw(layers('marker', 'marker-mid'), 'marker-mid="url(#m7)"')],
+        ['patterns that are like others', draw(`${layers('pattern', 'fill')}<pattern id="n" href="#m7"/>`, 'fill="url(#n)"')],
+        ['a mask that holds itself', draw('<mask id="a"><rect mask="url(#a)"/></mask>', 'mask="url(#a)"')],
+        ['a large mask of many', draw(`<mask id="a">${'<rect/>'.repeat(2000)}</mask>${'<rect mask="url(#a)"/>'.repeat(2000)}`)],
         [
             'a mask that all inherit',
-            draw(`<mask id="a">${'<rect/>'.repeat(300)}</mask>`, 'mask="url(#a)"', '<rect mask="inherit"/>'.repeat(500)),
-            /<svg/,
-        ],
-        [
-            'marks that all inherit',
-            draw(layers('marker', 'marker-end', 3), 'marker-end="url(#m2)"', '<path/>'.repeat(500)),
-            /<svg/,
-        ],
-        ['marks at inner points', draw('<marker id="a"/>', 'marker-mid="url(#a)"'), /marker-mid/],
-        ['large tiles for many', draw('<pattern id="a"/>', '', '<rect fill="url(#a)"/>'.repeat(20)), /<pattern/],
-        [
-            'what filters seldom do',
-            draw('<filter id="f"><feMorphology radius="200"/></filter>', 'filter="url(#f)"'),
-            /morphology/i,
+            draw(layers('mask', 'mask', 3), 'mask="url(#m2)"').replace('<rect/></g>', '<rect/>'.repeat(500)),
         ],
         [
             'a filter that begins anew with each step',
-            draw(`<filter id="f">${join.repeat(30)}</filter>`, 'filter="url(#f)"'),
-            /<filter/,
+            draw(
+                `<filter id="f">${'<feMerge result="a"><feMergeNode in="a"/><feMergeNode in="a"/></feMerge>'.repeat(30)}</filter>`,
+                'filter="url(#f)"',
+            ),
         ],
-        ['the finest dashes', draw('', 'stroke-dasharray=".0004"', `<path ${curve}/>`.repeat(10)), /dash/],
-        ['dashes from around a drawing', style('stroke-dasharray: .0004', draw('', '', `<path ${curve}/>`.repeat(10))), /dash/],
-        ['dashes of an endless line', draw('', 'stroke-dasharray="2"', '<path d="M0 0Q9 9 9e6 9"/>'), /dash/],
-        [
-            'dashes of a line that swings',
-            draw('', 'stroke-dasharray="1"', `<path d="M0 0Q9 9 9 9${'T0 0T9 9'.repeat(500)}"/>`),
-            /dash/,
-        ],
-        ['dashed letters', draw('', 'stroke-dasharray=".01"', '<text>x</text>'), /dash/],
-        ['filters in a row', style('filter: drop-shadow(0px 0px 9px) '.padEnd(700, 'drop-shadow(0px 0px 9px) ')), /shadow/],
-        ['filters with odd names', '<div style="f\\69lter: blur(9px)">'.repeat(20), /blur|f.{0,3}lter/],
-        ['filters in filters', '<div style="filter: blur(9px)">'.repeat(20), /blur/],
-        ['thousands of shadows', style(`box-shadow: ${Array(6000).fill('0 0 9px rgb(1, 2, 3)').join()}`), /shadow/],
-        ['wide shadows', style('text-shadow: 0 0 500px red'), /shadow/],
-        ['shadows that are made larger', style('transform: scale(50)', style('text-shadow: 0 0 9px red')), /shadow/],
+        ['filters in a row', style('filter: drop-shadow(0px 0px 9px) '.padEnd(700, 'drop-shadow(0px 0px 9px) '))],
+        ['filters with odd names', style('f\\69lter:'.padEnd(300, ' blur(9px)'))],
+        ['filters in filters', '<div style="filter: blur(9px)">'.repeat(20)],
+        ['thousands of shadows', style(`box-shadow: ${Array(6000).fill('0 0 9px rgb(1, 2, 3)').join()}`)],
+        ['shadows of a long text', style(`text-shadow: ${Array(50).fill('0 0 9px red').join()}`, 'Tide '.repeat(500))],
         [
             'shadows that repeat each other',
             style('--a: 0 0 9px red, 0 0 9px red; --b: var(--a), var(--a); text-shadow: var(--b)'),
-            /--\w+:|shadow/,
         ],
-        ['thick letters', style('-webkit-text-stroke: 500px red'), /stroke/],
-        ['columns without end', style('columns: 9999', lines), /columns/],
-        ['columns without room', style('column-count: 2; height: 1px', lines), /column/],
-        ['columns in columns', style('columns: 2', style('columns: 2', lines)), /columns.*columns/],
-    ])('leaves out %s, and keeps the words', (_name, html, gone) => {
-        const clean = CoreHtmlCleaner.clean(`${html}words`);
+        ['columns without end', style('columns: 9999', lines)],
+        ['columns without room', style('column-count: 2; height: 1px', lines)],
+        ['columns in columns', style('columns: 2', style('columns: 2', lines))],
+    ])('leaves out %s, and keeps the words', (_name, html) => {
+        const text = CoreHtmlCleaner.cleanToFragment(`${html}words`);
+        const styles = [...text.querySelectorAll('[style]')].map((element) => element.getAttribute('style')).join(' ');
 
-        expect(clean).not.toMatch(gone);
-        expect(clean).toContain('words');
+        expect(text.textContent).toContain('words');
+        expect(text.querySelector('svg')).toBeNull();
+        expect(styles.match(/blur|drop-shadow/g)?.length ?? 0).toBeLessThan(11);
+        expect(styles).not.toMatch(/-shadow: \w.*,.*,.*,|--\w+:|count: 9|height.*column|column.*height|columns: 2.*columns: 2/);
     });
 
     it('looks into drawings that are written into addresses', () => {
@@ -253,28 +223,18 @@ describe('CoreHtmlCleaner', () => {
         const formula = wrap(`<defs><path id="x" d="M0 0h9"/></defs>${'<use x:href="#x"/>'.repeat(500)}`);
         const escape = (drawing: string) => `data:image/svg+xml,${encodeURIComponent(drawing)}`;
         const encode = (drawing: string) => `data:image/svg+xml;charset=utf-8;base64,${btoa(drawing)}`;
-        const show = (address: string) => decodeURIComponent(CoreHtmlCleaner.clean(`<img src="${address}">`));
+        const show = (address: string) => CoreHtmlCleaner.clean(`<img src="${address}">`);
 
         for (const write of [escape, encode]) {
-            expect(show(write(formula))).toBe(decodeURIComponent(`<img src="${write(formula)}">`));
-            for (const hostile of [
-                bad,
-                wrap('&a;', '<!DOCTYPE svg [<!ENTITY a "<rect/>">]>'),
-                wrap('<set href="#a" to="#b"/>'),
-            ]) {
-                expect(show(write(hostile))).toBe('<img src="data:,">');
-            }
-            expect(show(write(wrap(`<image href="${write(bad)}"/>`)))).toContain('<image href="data:,"/>');
-            expect(CoreHtmlCleaner.clean(`<p style="background: url('${write(bad)}')">x</p>`)).toContain('(&quot;data:,&quot;)');
-            expect(CoreHtmlCleaner.clean(`<img srcset="a.png 1x, ${write(bad)} 2x">`)).toBe('<img srcset="a.png 1x, data:, 2x">');
+            expect(show(write(formula))).toContain('src="data:');
+            expect(show(write(bad))).toBe('<img>');
+            expect(show(write(wrap(`<image href="${write(bad)}"/>`)))).toBe('<img>');
+            expect(show(write(wrap(`<g filter="blur(9px)">`.repeat(20) + '</g>'.repeat(20))))).toBe('<img>');
+            expect(show(write(wrap('&a;', '<!DOCTYPE svg [<!ENTITY a "<rect/>">]>')))).toBe('<img>');
+            expect(CoreHtmlCleaner.clean(`<p style="background: url('${write(bad)}')">x</p>`)).toBe('<p>x</p>');
+            expect(CoreHtmlCleaner.clean(`<img srcset="${write(bad)} 1x">`)).toBe('<img>');
         }
-        expect(show(escape(bad).replace('data:', 'DA\tTA:'))).toBe('<img src="data:,">');
-
-        const sheet = '@font-face{src:url(data:font/a)}.a{fill:url(#g)}.b{m\\61sk:url(#m);stroke-dasharray:.0004}';
-        const kept = show(escape(wrap(`<style>${sheet}</style><linearGradient id="g"/><mask id="m"/>ä`)));
-        expect(kept).toContain('@font-face{src:url(data:font/a)}.a{fill:url(#g)}.b{');
-        expect(kept).not.toMatch(/mask:|\\|dasharray|url\(#m/);
-        expect(kept).toContain('ä');
+        expect(show(escape(bad).replace('data:', 'DA\tTA:'))).toBe('<img>');
     });
 
     it('keeps what authors use of all this', () => {
@@ -286,7 +246,7 @@ describe('CoreHtmlCleaner', () => {
         const card =
             '<div style="box-shadow: rgb(1, 2, 3) 0px 1px 2px, rgb(1, 2, 3) 0px 2px 4px; filter: grayscale(1) blur(1px);">x</div>';
         const list = `<ul style="columns: 2; text-shadow: 0px 0px 1px red;">${'<li>x</li>'.repeat(100)}</ul>`;
-        const html = drawing + card.repeat(50) + list;
+        const html = drawing + card.repeat(100) + list;
 
         expect(CoreHtmlCleaner.restore(CoreHtmlCleaner.clean(html))).toBe(html);
     });

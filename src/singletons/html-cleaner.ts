@@ -5,11 +5,10 @@ import { isStoredFileUrl } from '@device/stored-files';
 
 import { AUTHORED_PREFIX, confineEmbedded, putPathAside, restoreEmbedded } from './html-frames';
 import { limitCost } from './html-cost';
-import { limitDrawings } from './html-drawings';
-import { limitPictures } from './html-pictures';
+import { limitEffects } from './html-effects';
+import { leaveOutCostlyPictures } from './html-pictures';
 import { addIdPrefix, ID_PREFIX, nameDrawings, removeIdPrefix } from './html-references';
 import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './html-signs';
-import { limitStyles } from './html-styles';
 
 export interface CoreHtmlCleanerOptions {
     /**
@@ -172,9 +171,8 @@ export class CoreHtmlCleaner {
             purifier.addHook('beforeSanitizeElements', (node) => {
                 if (node.nodeName === 'BODY') {
                     const text = node as Element;
-                    limitStyles(text);
-                    limitDrawings(text);
-                    limitPictures(text);
+                    limitEffects(text);
+                    leaveOutCostlyPictures(text);
                     drawings = text.querySelector('svg') ? nameDrawings(text.innerHTML) : '';
                 }
             });

@@ -1,80 +1,77 @@
-import { limitDrawings } from './html-drawings';
-import { limitStyles } from './html-styles';
+import { countRepeated, limitEffects, MAX_REPEATED } from './html-effects';
 
-/** What could hide the rest of a drawing, or change it later: words that stand for others, style sheets elsewhere, and movements. */
-const UNCLEAR = /<!ENTITY|<\?xml-stylesheet|<(?:[\w-]+:)?(?:animate|link|set)\b/i;
-
-/** What a style sheet could say of all parts at once, also of those inside the parts that it refers to. */
-const COSTLY = /\\|@import|clip-path|column|dash|filter|marker|mask|shadow|text-stroke|var\(|url\(\s*["']?#([^"')]+)/gi;
-
-/** An address that loads nothing. */
-const NOTHING = 'data:,';
+/** An entity may hold others, and so a whole drawing may stand in one word. */
+const ENTITIES = /<!ENTITY/i;
+const XLINK = 'http://www.w3.org/1999/xlink';
+/** Drawings may hold others like that. */
+const DEEPEST = 5;
 
 /**
- * Leaves out of drawings that are written into the address of a picture what would keep a browser busy for long, as in a text. To be asked
- * before the text enters the page.
+ * Leaves out drawings that are written into the address of a picture and would keep a browser busy for long, as they do in a text. Nobody
+ * looks into them otherwise. To be asked before the text enters the page.
  */
-export function limitPictures(text: Element): void {
+export function leaveOutCostlyPictures(text: Element): void {
     for (const element of text.querySelectorAll<HTMLElement>('[src], [poster], [srcset], [background], [style], image')) {
-        for (const attribute of element.attributes) {
-            const limited = limitValue(element, attribute);
-            if (limited !== attribute.value) {
-                attribute.value = limited;
+        for (const { name, value } of [...element.attributes]) {
+            if (findPictures(element, name, value).some((address) => isCostly(address))) {
+                element.removeAttribute(name);
             }
         }
     }
 }
 
-function limitValue({ style }: HTMLElement, { localName, value }: Attr): string {
-    switch (localName) {
+function findPictures({ style }: HTMLElement, name: string, value: string): string[] {
+    switch (name) {
         case 'style':
             // As the browser has understood it, with quotes around every address.
-            return /data:|\\/i.test(value)
-                ? (style?.cssText ?? '').replace(
-                      /"(data:(?:[^"\\]|\\.)*)"/gis,
-                      (_, address: string) => `"${limitPicture(address.replace(/\\(.)/gs, '$1'))}"`,
-                  )
-                : value;
+            return Array.from((style?.cssText ?? '').matchAll(/"(data:(?:[^"\\]|\\.)*)"/gis), ([, address]) =>
+                address.replace(/\\(.)/gs, '$1'),
+            );
         case 'srcset':
-            return value.replace(/data:\S+/gi, limitPicture);
+            return value.match(/data:\S+/gi) ?? [];
         default:
-            return /^(?:src|poster|background|href)$/.test(localName) ? limitPicture(value) : value;
+            return /^(?:src|poster|background|(?:xlink:)?href)$/.test(name) ? [value] : [];
     }
 }
 
-/** Gives the address as it is, or one with what is left of the drawing. */
-function limitPicture(address: string): string {
+function isCostly(address: string, depth = 0): boolean {
     const [, type = '', data = ''] = /^data:([^,]*),(.*)$/s.exec(URL.parse(address)?.href ?? '') ?? [];
     if (!/^\s*image\/svg/i.test(type)) {
-        return address;
+        return false;
     }
     const drawing = read(type, data);
-    const page = new DOMParser().parseFromString(drawing, 'image/svg+xml');
-    if (UNCLEAR.test(drawing) || page.querySelector('parsererror')) {
-        return NOTHING;
+    if (drawing === undefined) {
+        // Browsers cannot read it either.
+        return false;
     }
-    const picture = page.createElement('p');
-    picture.append(page.documentElement);
-    const before = picture.innerHTML;
-    for (const sheet of picture.querySelectorAll('style')) {
-        const isGradient = (id: string) => !!picture.querySelector(`[id="${CSS.escape(id)}"]`)?.localName.endsWith('Gradient');
-        sheet.textContent = sheet.textContent.replace(COSTLY, (found, id) => (id && isGradient(id) ? found : 'off'));
+    if (ENTITIES.test(drawing) || depth > DEEPEST) {
+        return true;
     }
-    limitStyles(picture);
-    limitDrawings(picture);
-    limitPictures(picture);
-    const after = picture.innerHTML;
+    const root = new DOMParser().parseFromString(drawing, 'image/svg+xml').documentElement;
+    const parts = [root, ...root.querySelectorAll('*')];
+    for (const part of parts) {
+        // In a file of its own, anything may stand in place of "xlink".
+        const reference = part.getAttributeNS(XLINK, 'href');
+        if (reference && !part.hasAttribute('href')) {
+            part.setAttribute('href', reference);
+        }
+    }
 
-    return after === before ? address : after ? `data:image/svg+xml,${encodeURIComponent(after)}` : NOTHING;
+    const written = root.outerHTML;
+    limitEffects(root);
+
+    return (
+        root.outerHTML !== written ||
+        countRepeated(root) > MAX_REPEATED ||
+        parts.some((part) => isCostly(part.getAttribute('href') ?? '', depth + 1))
+    );
 }
 
-function read(type: string, data: string): string {
+function read(type: string, data: string): string | undefined {
     const bytes = data.replace(/#.*$/s, '').replace(/%([\da-f]{2})/gi, (_found, code) => String.fromCharCode(parseInt(code, 16)));
     try {
-        const binary = /;\s*base64\s*$/i.test(type) ? atob(bytes) : bytes;
-
-        return new TextDecoder().decode(Uint8Array.from(binary, (byte) => byte.charCodeAt(0)));
+        return /;\s*base64\s*$/i.test(type) ? atob(bytes) : bytes;
     } catch {
-        return '';
+        return undefined;
     }
 }
