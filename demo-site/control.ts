@@ -296,6 +296,12 @@ export class Control {
         }
     }
 
+    /** Loses a file of an activity: `package/0/exercise.h5p`. */
+    loseFile(activity: string, path: string): void {
+        const { id, modname } = this.site.state.moduleCalled(activity);
+        this.site.state.removeFile(this.site.state.file(`${context.module(id)}/mod_${modname}/${path}`)!);
+    }
+
     /** Puts a file into an activity, such as a picture of a text: `mod_forum/post/7/crab.png`. Gives its address. */
     addFile(activity: string, path: string, content: string | Buffer = 'a file'): string {
         const { id } = this.site.state.moduleCalled(activity);

@@ -1,4 +1,4 @@
-import { expect, goOffline, logInAs, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, screen, test } from './support.ts';
 
 test('a long course is downloaded, over a restart, and read without a network', async ({ app, site }) => {
     test.slow();
@@ -50,4 +50,22 @@ test('a long course is downloaded, over a restart, and read without a network', 
     await expect(page.getByText('This is activity 7.')).toBeVisible();
     const picture = page.getByRole('img', { name: 'Picture 7' });
     await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+});
+
+test('a course comes without an exercise that the site has lost, and tells what wants a password before', async ({
+    app,
+    site,
+}) => {
+    test.slow();
+    await logInAs(app, site);
+    site.control.loseFile('What pulls the water?', 'package/0/exercise.h5p');
+    const card = app.locator('core-courses-course-card', { hasText: 'Life on the shore' }).first();
+    await card.getByRole('button', { name: /^Options/ }).click();
+    await app.locator('ion-popover').getByText('Download the course', { exact: true }).click();
+    // Also while it is measured.
+    await expect(card.getByLabel('Loading')).toBeVisible();
+    await expect(dialog(app)).toContainText('at least');
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    const notice = app.locator('ion-toast', { hasText: 'type the password, and download the course again' });
+    await expect(notice).toContainText('The pilot’s lesson', { timeout: 300_000 });
 });

@@ -165,6 +165,16 @@ describe('Interactive content', () => {
         await vi.waitUntil(async () => !(await files.getDir(folder).catch(() => undefined)));
     });
 
+    it('holds up no course when the site has lost its package', async () => {
+        const module = await tests.getModule('Colours of the sea');
+        const refusal = { warningcode: 'h5ppackagenotfound', message: 'The H5P package was not found.' };
+        vi.spyOn(TestBed.inject(CoreH5PProvider), 'getTrustedH5PFile').mockRejectedValue(refusal);
+        const delegate = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        await delegate.prefetchModules('Section-1', [module], module.course!);
+        // Whoever wants this one alone is told.
+        await expect(delegate.prefetchModule(module, module.course!, true)).rejects.toBe(refusal);
+    });
+
     it('knows of a newer package as soon as the list of the course does, and keeps the old one until then', async () => {
         const name = 'What pulls the water?';
         const module = await tests.getModule(name);

@@ -496,7 +496,7 @@ describe('Lessons', () => {
         const toast = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showToast');
         const sections = [{ id: 1, name: '', modules: Array.from({ length: 5 }, () => ({ ...module })) }];
         await TestBed.inject(CoreCourseHelperProvider).prefetchCourse(course, sections, [], []);
-        const notice = expect.stringContaining(`${name}, ${name}, ${name}, +2: `);
+        const notice = `${name}, ${name}, ${name}, +2: Open this once, type the password, and download the course again.`;
         expect(toast).toHaveBeenCalledWith(notice, false, expect.any(Number), '', false);
         expect(await TestBed.inject(CoreCourseProvider).getCourseStatus(course.id)).toBe('outdated');
         // Another account, which came on screen meanwhile, is told nothing of it.

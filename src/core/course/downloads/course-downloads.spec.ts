@@ -149,6 +149,14 @@ describe('Downloading a course', () => {
         const data = { downloadSucceeded: false, prefetchCourseIcon: 'cloud-download', title: 'core.course.downloadcourse' };
         const before = { ...data };
         const overlays = TestBed.inject(TestOverlays);
+        // One activity that the site cannot measure prevents nothing.
+        vi.spyOn(handlers[0], 'getDownloadSize').mockRejectedValueOnce(CoreWSError.notReached('Busy'));
+        const unmeasured = helper.confirmAndPrefetchCourse(data, course);
+        const doubt = await overlays.nextAlert();
+        expect(doubt.options.message).toContain('at least');
+        await doubt.press('Cancel');
+        await expect(unmeasured).rejects.toMatchObject({ coreCanceled: true });
+
         demo.control.forgetRequests();
         const declined = helper.confirmAndPrefetchCourse(data, course);
         expect(data.prefetchCourseIcon).toBe('spinner');

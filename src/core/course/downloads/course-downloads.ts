@@ -246,13 +246,21 @@ export class CoreCourseDownloads {
 
     private tellLeftOut(modules: CoreCourseModuleData[], siteId: string): void {
         // Whoever uses the app by now may be somebody else.
-        if (modules.length && this.sites.isCurrentSite(siteId)) {
-            const names = modules.slice(0, NAMED_LEFT_OUT).map(({ name }) => this.textUtils.readName(name));
-            const others = modules.length - names.length;
-            const list = [...names, ...(others ? [`+${others}`] : [])].join(', ');
-            const text = `${list}: ${this.translate.instant('core.errorsomedatanotdownloaded')}`;
-            this.domUtils.showToast(this.textUtils.toAlertText(text), false, LEFT_OUT_DURATION, '', false);
+        if (!modules.length || !this.sites.isCurrentSite(siteId)) {
+            return;
         }
+        const getText = (module: CoreCourseModuleData) =>
+            this.prefetchDelegate.getPrefetchHandlerFor(module, siteId)?.leftOutText;
+        const texts = [...Map.groupBy(modules, getText)].map(([text, group]) => {
+            const names = group.slice(0, NAMED_LEFT_OUT).map(({ name }) => this.textUtils.readName(name));
+            const others = group.length - names.length;
+            const $a = [...names, ...(others ? [`+${others}`] : [])].join(', ');
+
+            return text
+                ? this.translate.instant(text, { $a })
+                : `${$a}: ${this.translate.instant('core.errorsomedatanotdownloaded')}`;
+        });
+        this.domUtils.showToast(this.textUtils.toAlertText(texts.join(' ')), false, LEFT_OUT_DURATION, '', false);
     }
 
     private startAll(

@@ -150,9 +150,7 @@ describe('How far modules are downloaded', () => {
         outlasts.mockRestore();
 
         demo.control.fail('error500', 'core_course_check_updates');
-        await expect(delegate.getDownloadSize(section.modules, COURSE)).rejects.toMatchObject({
-            message: 'core.serverconnection',
-        });
+        expect(await delegate.getDownloadSize(section.modules, COURSE)).toEqual({ size: 0, total: false });
         await expect(download()).rejects.toMatchObject({ message: 'core.serverconnection' });
         demo.control.behave();
 

@@ -20,6 +20,8 @@ export interface CoreCourseModulePrefetchHandler extends CoreDelegateHandler {
     updatesNames?: RegExp;
     /** Whether the status of a section, as it is shown, leaves these modules out. They are downloaded with it all the same. */
     skipListStatus?: boolean;
+    /** Key of what people can do where a download of their course had to leave modules out. It is given the names of these. */
+    leftOutText?: string;
     /**
      * Downloads everything, the files through the queue.
      *

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import { sum } from '@singletons/array';
+import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSharedReadings } from '@providers/shared-readings';
@@ -27,6 +28,7 @@ export function sumStoredSizes(sizes: ReadonlyMap<number, number>, shared: reado
 
 /** Measures modules, before and after they are downloaded, and removes what is stored of them. */
 export class CoreCourseModuleSizes {
+    private readonly app = inject(CoreAppProvider);
     private readonly filepool = inject(CoreFilepoolFiles);
     private readonly packages = inject(CoreFilepoolPackages);
     private readonly readings = inject(CoreSharedReadings);
@@ -37,14 +39,26 @@ export class CoreCourseModuleSizes {
         private readonly cache: CoreCourseModuleStatusCache,
     ) {}
 
+    /** What cannot be measured is no reason not to download it, nor all the rest. */
     async getDownloadSizeOfList(modules: CoreCourseModuleData[], courseId: number, siteId: string): Promise<CoreFileSizeSum> {
-        const status = await this.delegate.getModulesStatusToDownload(modules, courseId, undefined, siteId);
-        const missing = [...status.not_downloaded, ...status.outdated];
-        const sizes = await this.readings.share(siteId, () =>
-            Promise.all(missing.map((module) => this.getDownloadSize(module, courseId, false, siteId))),
-        );
+        const orUnknown = (error: unknown): CoreFileSizeSum => {
+            if (!this.app.isOnline()) {
+                throw error;
+            }
 
-        return { size: sizes.reduce((sum, { size }) => sum + size, 0), total: sizes.every(({ total }) => total) };
+            return { size: 0, total: false };
+        };
+        const measure = async (): Promise<CoreFileSizeSum> => {
+            const status = await this.delegate.getModulesStatusToDownload(modules, courseId, undefined, siteId);
+            const missing = [...status.not_downloaded, ...status.outdated];
+            const sizes = await this.readings.share(siteId, () =>
+                Promise.all(missing.map((module) => this.getDownloadSize(module, courseId, false, siteId).catch(orUnknown))),
+            );
+
+            return { size: sizes.reduce((sum, { size }) => sum + size, 0), total: sizes.every(({ total }) => total) };
+        };
+
+        return measure().catch(orUnknown);
     }
 
     async getDownloadSize(

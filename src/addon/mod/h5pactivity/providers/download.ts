@@ -48,15 +48,17 @@ export class AddonModH5PActivityPrefetchHandler extends CoreCourseActivityDownlo
         activity: AddonModH5PActivityData,
         options: CoreCourseDownloadOptions,
     ): Promise<CoreWSExternalFile[]> {
-        const { siteId, courseId } = options;
+        const { siteId, courseId, single } = options;
         const displayOptions = decodeDisplayOptions(activity.displayoptions);
+        const reading = this.activities.getDeployedFile(activity, { displayOptions, ignoreCache: true, siteId });
         const [file] = await Promise.all([
-            this.activities.getDeployedFile(activity, { displayOptions, ignoreCache: true, siteId }),
+            // One that the site has lost nobody can get, and the course should come all the same.
+            single ? reading : unlessRefused(reading),
             this.downloadAttempts(activity.id, options),
             this.users.prefetchProfiles([(await this.sites.getSite(siteId)).getUserId()], courseId, siteId),
         ]);
 
-        return [file];
+        return file ? [file] : [];
     }
 
     private async downloadAttempts(id: number, options: CoreCourseDownloadOptions): Promise<void> {

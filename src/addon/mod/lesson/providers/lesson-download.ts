@@ -22,6 +22,8 @@ export class AddonModLessonPrefetchHandler extends CoreCourseActivityDownload<Ad
     override readonly updatesNames =
         /^configuration$|^.*files$|^grades$|^gradeitems$|^pages$|^answers$|^questionattempts$|^pagesviewed$/;
 
+    readonly leftOutText = 'addon.mod_lesson.passwordbeforedownload';
+
     private readonly access = inject(AddonModLessonAccess);
     private readonly groups = inject(CoreGroupsProvider);
     private readonly lessons = inject(AddonModLessonProvider);

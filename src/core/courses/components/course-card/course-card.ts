@@ -77,7 +77,7 @@ export class CoreCoursesCourseCardComponent implements OnInit {
     // The record itself is changed in place, which reaches no screen.
     protected readonly isFavourite = linkedSignal(() => !!this.course().isfavourite);
     protected readonly isHidden = linkedSignal(() => !!this.course().hidden);
-    protected readonly isDownloading = computed(() => this.courseStatus() === CoreConstants.DOWNLOADING);
+    protected readonly isDownloading = this.download.isRunning;
     /** A downloaded course can always be brought up to date: nobody knows here what has come to it since. */
     protected readonly canDownload = computed(() => {
         const isOffered = this.courseOptionMenuEnabled() ? this.courseStatus() === CoreConstants.DOWNLOADED : this.showDownload();
