@@ -317,6 +317,16 @@ describe('The screens of quizzes', () => {
         },
     );
 
+    it('send nothing but the hand-in once the time is up, also when the app is left then', async () => {
+        const { fixture } = await answer();
+        fixture.componentInstance['takeEnd'](Math.floor(Date.now() / 1000) - 2);
+        tests.site.control.forgetRequests();
+        vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+        document.dispatchEvent(new Event('visibilitychange'));
+        await fixture.componentInstance['autoSave'].saveNow();
+        expect(tests.site.control.calls()).not.toContain('mod_quiz_save_attempt');
+    });
+
     it('let those who go back when the time is up see what came of the attempt', async () => {
         const { fixture, page, stack } = await answer();
         const handIn = Promise.withResolvers<void>();
