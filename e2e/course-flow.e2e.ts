@@ -62,7 +62,7 @@ test('a course is read and ticked off, taken along, used without a network, and 
         await app.locator('ion-popover').getByText('Download the course', { exact: true }).click();
         await app.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
         // The course has a lesson whose password nobody is asked for now.
-        await expect(app.locator('ion-toast').filter({ hasText: 'not part of a download' })).toBeVisible({ timeout: 300_000 });
+        await expect(app.locator('ion-toast').filter({ hasText: 'type the password' })).toBeVisible({ timeout: 300_000 });
     });
 
     await goOffline(app);
