@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { useActivities } from '@testing/activities';
+import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 
 import { CoreBlockCourseBlocksComponent } from './course-blocks';
@@ -8,7 +9,7 @@ import { CoreBlockCourseBlocksComponent } from './course-blocks';
 describe('The blocks beside a course', () => {
     const tests = useActivities();
 
-    it('are left out without a word, and asked for once, where the site refuses them', async () => {
+    it('are left out without a word where nothing of the site can be had, and asked for once where it refuses them', async () => {
         tests.site.control['site'].state.habits.add('old');
         const open = async () => {
             const fixture = TestBed.createComponent(CoreBlockCourseBlocksComponent);
@@ -18,6 +19,9 @@ describe('The blocks beside a course', () => {
 
             return fixture;
         };
+        setOnline(false);
+        await open();
+        setOnline(true);
         tests.site.control.forgetRequests();
         await open();
         await open();

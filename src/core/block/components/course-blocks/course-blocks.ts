@@ -14,7 +14,6 @@ import {
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreCourseProvider } from '@core/course/providers/course';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 import { readFlag } from '@singletons/flag';
 
 import { CoreBlockHelperProvider } from '../../providers/block-helper';
@@ -64,7 +63,6 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
 
     private readonly blockHelper = inject(CoreBlockHelperProvider);
     private readonly courseProvider = inject(CoreCourseProvider);
-    private readonly utils = inject(CoreUtilsProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly screen = new CoreContentScreen(
         () => this.loadContent(),
@@ -85,17 +83,10 @@ export class CoreBlockCourseBlocksComponent implements OnInit {
         this.dataLoaded.set(true);
     }
 
-    /** Never fails. That the site refuses them is nothing that people could do anything about. */
+    /** Never fails. What people could do about it, the page says of its own content. */
     @CoreReads()
     async loadContent(): Promise<void> {
-        try {
-            this.blocks.set(await this.blockHelper.getCourseBlocks(this.courseId()));
-        } catch (error) {
-            if (!this.utils.isWebServiceError(error)) {
-                this.screen.showError(error, 'core.errorloadingcontent');
-            }
-            this.blocks.set([]);
-        }
+        this.blocks.set(await this.blockHelper.getCourseBlocks(this.courseId()).catch(() => []));
     }
 
     async invalidateBlocks(): Promise<void> {
