@@ -2,7 +2,7 @@
 // can neither paint nor answer while a script runs. What is named here must not lead back to those services.
 import 'spark-md5';
 
-import '@singletons/html-cleaner';
+import '@singletons/html/cleaner';
 import '@providers/utils/mimetype-table';
 
 export { HttpClient } from '@angular/common/http';

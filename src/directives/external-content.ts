@@ -11,7 +11,7 @@ import {
     untracked,
 } from '@angular/core';
 
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 
 import { CoreExternalContent, CoreExternalContentTreatment } from './external-content-treatment';
 

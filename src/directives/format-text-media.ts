@@ -11,8 +11,8 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWindow } from '@providers/window';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
-import { confineEmbedded, getFramePath, getObjectAddress } from '@singletons/html-frames';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
+import { confineEmbedded, getFramePath, getObjectAddress } from '@singletons/html/frames';
 import { whenIdle } from '@singletons/idle';
 import { readSiteAddress } from '@singletons/site-address';
 

@@ -14,8 +14,8 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { convertToElement } from '@providers/utils/dom-html';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
-import { replaceTags } from '@singletons/html-cost';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
+import { replaceTags } from '@singletons/html/cost';
 import { getPictureSize } from '@singletons/picture-size';
 
 import { COLOURED } from './coloured';

@@ -1,4 +1,4 @@
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 
 import { hasPlayerFailed } from './failed-media';
 

@@ -6,7 +6,7 @@ import { CoreDomUtils } from './utils/dom';
 import { CoreUrlUtils } from './utils/url';
 import { CoreUtils } from './utils/utils';
 
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { CoreSiteFileAddress, readSiteAddress } from '@singletons/site-address';
 
 export interface CoreWindowOpenOptions {

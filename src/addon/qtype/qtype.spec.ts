@@ -11,7 +11,7 @@ import { CoreQuestionHelperProvider } from '@core/question/providers/question-he
 import type { CoreQuestionAnswers, CoreQuestionRecord } from '@core/question/providers/records';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { convertToElement } from '@providers/utils/dom-html';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { logIn, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
 

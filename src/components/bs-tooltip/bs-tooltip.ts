@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input } from '@angular/core';
 
 import { CoreLinkOpener } from '@directives/link-opener';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 
 /** The tooltip of an element in a site's text, shown in a popover. */
 @Component({

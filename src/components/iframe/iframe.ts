@@ -38,8 +38,8 @@ import { CoreIframeUtilsProvider } from '@providers/utils/iframe';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { FRAME_ENDED } from '@singletons/frame-floods';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
-import { confineEmbedded } from '@singletons/html-frames';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
+import { confineEmbedded } from '@singletons/html/frames';
 import { CoreWindow } from '@providers/window';
 
 /** How much of an address people see before they open it: enough to know it by, and the buttons stay on screen. */

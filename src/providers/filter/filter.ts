@@ -6,7 +6,7 @@ import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
 import { CoreTextUtilsProvider } from '../utils/text';
 import { makeSingleton } from '@singletons/core.singletons';
-import { replaceTags } from '@singletons/html-cost';
+import { replaceTags } from '@singletons/html/cost';
 
 import { CoreFilterDelegate } from './delegate';
 import { CoreFilterClassifiedFilters, CoreFilterContext, CoreFilterRecord, CoreFilterTextOptions } from './records';

@@ -1,4 +1,4 @@
-import { limitCost } from '@singletons/html-cost';
+import { limitCost } from '@singletons/html/cost';
 
 /** Shortens what people read of the HTML to a length, at the end of a word if it can. Tags stay whole, and are closed. */
 export function shortenHtml(html: string, length: number): string {

@@ -9,7 +9,7 @@ import { isStoredFileUrl } from '@device/stored-files';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
-import { FRAME_RIGHTS } from '@singletons/html-frames';
+import { FRAME_RIGHTS } from '@singletons/html/frames';
 
 import type { PlayerStart } from '../../player/messages';
 import { getPlayerOrigin } from '../../player/origins';

@@ -1,5 +1,5 @@
 import { timeoutPromise } from '@providers/utils/promises';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 
 import { endFrame, FloodWatch } from '@singletons/frame-floods';
 import type { MessageToApp, MessageToPlayer, PlayerStart } from '../../player/messages';

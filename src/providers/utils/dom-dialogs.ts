@@ -9,7 +9,7 @@ import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
 import { endsWord } from '@singletons/ends-word';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { injectLazy } from '@singletons/lazy-service';
 
 import { treatAnchors } from './dom-html';

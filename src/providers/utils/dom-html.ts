@@ -1,4 +1,4 @@
-import { limitCost } from '@singletons/html-cost';
+import { limitCost } from '@singletons/html/cost';
 
 import { CoreRestoredLinkFunction } from './dom-types';
 import { decodeUriPart } from './text-functions';

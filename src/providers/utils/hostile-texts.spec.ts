@@ -1,6 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { modulePagePattern } from '@core/contentlinks/classes/module-pattern';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
 import { filterMarkup } from '@core/h5p/classes/markup-filter';

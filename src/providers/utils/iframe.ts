@@ -11,7 +11,7 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { makeSingleton } from '@singletons/core.singletons';
 import { watchFrames } from '@singletons/frame-floods';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { CoreUrl } from '@singletons/url';
 import { CoreWindow } from '../window';
 

@@ -1,5 +1,5 @@
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
-import { limitCost } from '@singletons/html-cost';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
+import { limitCost } from '@singletons/html/cost';
 
 import { removeNeedless } from './author-styles';
 import { BLOCKS, OBJECTS, wrapWords } from './structure';

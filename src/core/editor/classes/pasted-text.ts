@@ -1,6 +1,6 @@
 import { isStoredFileUrl } from '@device/stored-files';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
-import { limitCost } from '@singletons/html-cost';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
+import { limitCost } from '@singletons/html/cost';
 
 import { asAuthored } from './editable-text';
 import { makeListsOfParagraphs } from './pasted-lists';

@@ -7,7 +7,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { limitCost } from '@singletons/html-cost';
+import { limitCost } from '@singletons/html/cost';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreEditorLastWords } from '../classes/last-words';

@@ -1,7 +1,7 @@
 import type { Type } from '@angular/core';
 
 import { escapeForRegex } from '@providers/utils/text-functions';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 
 /** What takes the place of a marker such as `[[Name]]` or `##edit##`. */
 export interface AddonModDataTemplatePart<Entry> {

@@ -4,7 +4,7 @@ import type { FormControl, FormGroup } from '@angular/forms';
 
 import type { CoreEditorDraftIdentity } from '@core/editor/classes/draft-keeper';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
-import { ID_PREFIX } from '@singletons/html-references';
+import { ID_PREFIX } from '@singletons/html/references';
 
 import type { AddonModDataDatabase, AddonModDataEntryContent, AddonModDataField } from '../providers/records';
 import { AddonModDataProvider } from '../providers/data';

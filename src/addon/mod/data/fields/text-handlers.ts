@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import type { CoreAttachment } from '@core/fileuploader/providers/fileuploader';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 
 import {
     AddonModDataFieldHandler,

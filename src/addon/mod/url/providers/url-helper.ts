@@ -9,7 +9,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWindow } from '@providers/window';
 import { CoreConstants } from '@singletons/constants';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { makeSingleton } from '@singletons/core.singletons';
 import { readSiteAddress } from '@singletons/site-address';
 

@@ -21,7 +21,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { hasColours } from '@directives/author-colours';
-import { writeNodes } from '@singletons/html-signs';
+import { writeNodes } from '@singletons/html/signs';
 
 import { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
 import { CoreEditorAuthorStyles } from '../../classes/author-styles';

@@ -16,7 +16,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreStripScroll } from '@components/strip-scroll';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 
 import { CoreEditorCaret } from '../../classes/caret';
 import { CoreEditorStyle, getStylesAtCaret, insertLink, removeLink, toggleStyle } from '../../classes/commands';

@@ -11,7 +11,7 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreConstants } from '@singletons/constants';
-import { CoreHtmlCleaner } from '@singletons/html-cleaner';
+import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { readSiteAddress } from '@singletons/site-address';
 
 import { AddonModUrlProvider, AddonModUrlUrl } from '../../providers/url';

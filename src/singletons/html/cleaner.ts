@@ -3,12 +3,12 @@ import DOMPurify, { type Config } from 'dompurify';
 import { CoreConfigConstants } from '@configconstants';
 import { isStoredFileUrl } from '@device/stored-files';
 
-import { AUTHORED_PREFIX, confineEmbedded, putPathAside, restoreEmbedded } from './html-frames';
-import { limitCost } from './html-cost';
-import { limitEffects } from './html-effects';
-import { leaveOutCostlyPictures } from './html-pictures';
-import { addIdPrefix, ID_PREFIX, nameDrawings, removeIdPrefix } from './html-references';
-import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './html-signs';
+import { AUTHORED_PREFIX, confineEmbedded, putPathAside, restoreEmbedded } from './frames';
+import { limitCost } from './cost';
+import { limitEffects } from './effects';
+import { leaveOutCostlyPictures } from './pictures';
+import { addIdPrefix, ID_PREFIX, nameDrawings, removeIdPrefix } from './references';
+import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './signs';
 
 export interface CoreHtmlCleanerOptions {
     /**

@@ -1,4 +1,4 @@
-import { countRepeated, limitEffects, MAX_REPEATED } from './html-effects';
+import { countRepeated, limitEffects, MAX_REPEATED } from './effects';
 
 /** An entity may hold others, and so a whole drawing may stand in one word. */
 const ENTITIES = /<!ENTITY/i;

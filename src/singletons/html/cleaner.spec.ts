@@ -1,4 +1,4 @@
-import { CoreHtmlCleaner } from './html-cleaner';
+import { CoreHtmlCleaner } from './cleaner';
 
 /** The text that stands around every attack, and must still be there. */
 const around = (html: string) => `<p>before</p>${html}<p>after</p>`;

@@ -1,4 +1,4 @@
-import { findReferences } from './html-references';
+import { findReferences } from './references';
 
 /** Of filters that lie over each other, each may double the time: 24 take minutes. */
 const MAX_FILTERS = 10;

@@ -1,5 +1,5 @@
-import { OpenElements } from './html-open';
-import { readTags } from './html-tags';
+import { OpenElements } from './open';
+import { readTags } from './tags';
 
 /**
  * What a text may cost to be read. Browsers take time for every tag by the number of elements that are open around it: a text
