@@ -6,10 +6,13 @@ import type { Benchmark, Sample } from './measure.ts';
 const COUNT = 300;
 
 interface Files {
-    writeFile(path: string, data: Blob): Promise<unknown>;
-    unzipFile(path: string, folder: string): Promise<void>;
-    getDirectoryContents(path: string): Promise<object[]>;
+    writeFile(path: string, data: Blob): Promise<{ toURL(): string }>;
+    addBasePathIfNeeded(path: string): string;
     removeDir(path: string): Promise<void>;
+}
+
+interface Archives {
+    unzip(source: string, destination: string): Promise<number>;
 }
 
 function zip(files: { name: string; text: string }[]): Buffer {
@@ -56,17 +59,20 @@ export const benchUnpack: Benchmark = async ({ page, url, runs }) => {
         async ([archive, contents, count]): Promise<Sample[]> => {
             const { injector } = (window as unknown as { appRef: { injector: object } }).appRef;
             const records = (injector as { records: Map<unknown, { value: unknown } | null> }).records;
-            const app = [...records.values()].find(
-                (record) => typeof (record?.value as Partial<Files> | undefined)?.unzipFile === 'function',
-            )!.value as Files;
+            const find = <T>(operation: keyof T) =>
+                [...records.values()].find(
+                    (record) => typeof (record?.value as Partial<T> | undefined)?.[operation] === 'function',
+                )!.value as T;
+            const app = find<Files>('addBasePathIfNeeded');
+            const archives = find<Archives>('unzip');
             const bytes = Uint8Array.from(atob(archive), (sign) => sign.charCodeAt(0));
-            await app.writeFile('bench.zip', new Blob([bytes]));
+            const packed = await app.writeFile('bench.zip', new Blob([bytes]));
 
             const samples: Sample[] = [];
             // The first round warms both sides up.
             for (let run = 0; run <= count; run++) {
                 const start = performance.now();
-                await app.unzipFile('bench.zip', 'unpacked');
+                await archives.unzip(packed.toURL(), app.addBasePathIfNeeded('unpacked'));
                 const middle = performance.now();
 
                 const root = await navigator.storage.getDirectory();

@@ -38,7 +38,12 @@ const test = base.extend<{ folder: string; school: School }>({
     ) => {
         const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
             ...launchOptions,
-            args: [...launchOptions.args!, ...school.args],
+            args: [
+                ...launchOptions.args!,
+                ...school.args,
+                // Some Chromium gives pages of other domains no storage until people allow it in its settings.
+                '--disable-features=TrackingProtection3pcd',
+            ],
             baseURL: appUrl,
             deviceScaleFactor,
             hasTouch,

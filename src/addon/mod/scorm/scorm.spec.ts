@@ -89,7 +89,7 @@ describe('Packages that keep score', () => {
         ([next, previous] as const).forEach((name) =>
             TestBed.inject(CoreEventsProvider).on(name, ({ scormId }) => told.push(`${name} ${scormId}`)),
         );
-        const player = TestBed.createComponent(AddonModScormPlayerPage).componentInstance;
+        const player = TestBed.runInInjectionContext(() => new AddonModScormPlayerPage());
         player['scorm'].set(scorm);
         player['played'].set([{ sco: { id }, since: 0 } as never]);
         for (const event of ['continue', 'previous', '']) {
@@ -99,7 +99,7 @@ describe('Packages that keep score', () => {
     });
 
     it('show the object that was chosen last, also while another one is still coming', async () => {
-        const player = TestBed.createComponent(AddonModScormPlayerPage).componentInstance;
+        const player = TestBed.runInInjectionContext(() => new AddonModScormPlayerPage());
         player['scorm'].set(await getScorm('A day on the shore'));
         player['play'].set({ attempt: 0, isNew: false } as AddonModScormOpenAttempt);
         const choose = (title: string) => player['change'](() => player['contents']().find((sco) => sco.title === title));
