@@ -179,8 +179,15 @@ test('a keyboard hides neither the newest message nor the next, and who reads ol
     app,
     site,
 }) => {
-    await app.setViewportSize({ width: 360, height: 560 });
+    await app.setViewportSize({ width: 320, height: 568 });
     const { page, bubbles, look } = await talkTo(app, site, 'collector', TEACHER);
+    for (const size of [
+        { width: 568, height: 320 },
+        { width: 360, height: 560 },
+    ]) {
+        await expect(bubbles.last()).toBeInViewport({ ratio: 0.9 });
+        await app.setViewportSize(size);
+    }
     await expect(bubbles.last()).toBeInViewport({ ratio: 0.9 });
 
     await page.getByRole('textbox').tap();

@@ -51,8 +51,10 @@ export class AddonMessagesPlaceKeeper {
             return;
         }
         const growth = scroller.clientHeight - this.height;
-        // Browsers move a view that changes its height, as when a keyboard opens and the tabs below make room: nobody has scrolled then.
-        const scrolled = growth ? 0 : scroller.scrollTop - this.scrollTop;
+        const moved = scroller.scrollTop - this.scrollTop;
+        // Browsers move a view that changes its height, as when a keyboard opens and the tabs below make room, and one whose rows become
+        // lower, as on a phone that is turned. Nobody has scrolled then: who scrolls up does not arrive at the end.
+        const scrolled = growth || (moved < -NEARNESS && this.getRest() < 1) ? 0 : moved;
         if (this.isAtEnd && scrolled >= 0) {
             scroller.scrollTop = scroller.scrollHeight;
         } else if (anchor?.row.isConnected) {
@@ -67,11 +69,17 @@ export class AddonMessagesPlaceKeeper {
     };
 
     private note(): void {
-        const { scrollHeight, scrollTop, clientHeight } = this.scroller;
-        this.isAtEnd = scrollHeight - scrollTop - clientHeight < NEARNESS;
-        this.scrollTop = scrollTop;
-        this.height = clientHeight;
+        this.isAtEnd = this.getRest() < NEARNESS;
+        this.scrollTop = this.scroller.scrollTop;
+        this.height = this.scroller.clientHeight;
         this.anchor = this.findAnchor();
+    }
+
+    /** How much there is below the view. */
+    private getRest(): number {
+        const { scrollHeight, scrollTop, clientHeight } = this.scroller;
+
+        return scrollHeight - scrollTop - clientHeight;
     }
 
     /** The foot of the first row in view: above it a date or a name may go when older messages come. */
