@@ -139,7 +139,9 @@ export class CoreLoginQuestions {
 
     /** One host may hold sites of several people, each in a folder of its own. */
     private nameSite(siteUrl: string): string {
-        const { hostname = '', port = '', pathname = '' } = this.parse(siteUrl) ?? {};
+        const { hostname: name = '', port = '', pathname = '' } = this.parse(siteUrl) ?? {};
+        // With a dot at its end it is the same.
+        const hostname = name.replace(/\.$/, '');
         const [domain = ''] = DOMAIN.exec(hostname) ?? [];
         const start = hostname.slice(0, hostname.length - domain.length);
         const path = pathname.replace(/\/+$/, '');

@@ -159,6 +159,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         ['link=https://ѕсhооl.example/', 'xn--hl-fmcam3j.example'],
         ['link=https://evil.example:8443/school.example?to=https://school.example/', 'evil.example:8443/school.example'],
         [`${'school.example.'.repeat(9)}evil.example?token=t`, '…\u2060mple.school.example.evil.example'],
+        ['not-the-tidewater-school.example.?token=t', 'not-the-tidewater-school.example'],
         [`evil.example/${'school.example/'.repeat(9)}?token=t`, 'evil.example/school.example/scho…'],
     ])('names whose site it is before it asks that for anything: %s', async (url, site) => {
         const asked = [vi.spyOn(sites, 'checkSite'), vi.spyOn(sites, 'readAccount')];
