@@ -1,5 +1,6 @@
 import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { Platform } from '@ionic/angular/platform';
 
 import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
@@ -181,6 +182,10 @@ describe('Notifications', () => {
         site.control.behave();
         await TestBed.inject(AddonNotificationsCronHandler).execute();
         await vi.waitUntil(() => getBadge() === '3');
+        // Nothing told of it while the app was away.
+        site.control.notify('student', {});
+        TestBed.inject(Platform).resume.next();
+        await vi.waitUntil(() => getBadge() === '4');
 
         // A count that ends after the logout is nobody's.
         site.control.slow(200, COUNT);
@@ -191,13 +196,13 @@ describe('Notifications', () => {
 
         // Nor does a menu that is built in between keep the next account from being counted.
         await logIn(site.url);
-        await vi.waitUntil(() => getBadge() === '3');
+        await vi.waitUntil(() => getBadge() === '4');
 
         // Nobody waits for a silent site to give the count up.
         await TestBed.inject(CoreSitesProvider).logout();
         site.control.fail('silence', COUNT);
         await logIn(site.url);
-        await vi.waitUntil(() => getBadge() === '3');
+        await vi.waitUntil(() => getBadge() === '4');
     });
 
     it.each([

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { Platform } from '@ionic/angular/platform';
 
 import { AddonNotificationsMainMenuHandler } from '@addon/notifications/providers/mainmenu-handler';
 import { AddonNotificationsProvider } from '@addon/notifications/providers/notifications';
@@ -72,6 +73,13 @@ describe('The tab of the messages', () => {
         }
         events.trigger(AddonMessagesProvider.READ_CHANGED_EVENT, {}, studentId);
         await vi.waitFor(() => expect(handler.getDisplayData().badge).toBe('4'));
+
+        // What was done on another device meanwhile.
+        const { requests } = await messages.getContactRequests();
+        const request = { userid: requests[0].id, requesteduserid: TestBed.inject(CoreSitesProvider).getCurrentSiteUserId() };
+        await site.control.act('student', 'core_message_decline_contact_request', request);
+        TestBed.inject(Platform).resume.next();
+        await vi.waitFor(() => expect(handler.getDisplayData().badge).toBe('3'));
     });
 
     it('asks once after a login, though the background work begins then too', async () => {

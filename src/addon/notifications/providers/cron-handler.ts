@@ -1,4 +1,5 @@
 import { inject, Service } from '@angular/core';
+import { Platform } from '@ionic/angular/platform';
 
 import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import type { CorePlatformItemTexts } from '@core/platform/providers/new-items';
@@ -28,6 +29,11 @@ export class AddonNotificationsCronHandler implements CoreCronHandler {
     private readonly sites = inject(CoreSitesProvider);
     private readonly texts = inject(CoreTextUtilsProvider);
 
+    constructor() {
+        // Browsers get no pushes, and the next run may be minutes away.
+        inject(Platform).resume.subscribe(() => this.tellToLook());
+    }
+
     getInterval(): number {
         return this.app.isDesktop() ? 60000 : 600000;
     }
@@ -43,10 +49,7 @@ export class AddonNotificationsCronHandler implements CoreCronHandler {
 
     /** Starts the work, and does not wait for it. */
     async execute(siteId?: string): Promise<void> {
-        const currentSiteId = this.sites.getCurrentSiteId();
-        if (currentSiteId && (!siteId || siteId === currentSiteId)) {
-            this.events.trigger(AddonNotificationsProvider.READ_CRON_EVENT, {}, currentSiteId);
-        }
+        this.tellToLook(siteId);
         if (this.app.isDesktop() && this.localNotifications.isAvailable()) {
             this.platformHelper
                 .checkNewNotifications(
@@ -75,5 +78,11 @@ export class AddonNotificationsCronHandler implements CoreCronHandler {
             // Forums put names into theirs as pages have them; what others send may be what anybody typed.
             text: component === 'mod_forum' ? this.texts.decodeHTMLEntities(text) : text,
         };
+    }
+
+    private tellToLook(siteId = this.sites.getCurrentSiteId()): void {
+        if (this.sites.isCurrentSite(siteId)) {
+            this.events.trigger(AddonNotificationsProvider.READ_CRON_EVENT, {}, siteId);
+        }
     }
 }
