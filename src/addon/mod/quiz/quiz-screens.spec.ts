@@ -317,14 +317,17 @@ describe('The screens of quizzes', () => {
         },
     );
 
-    it('send nothing but the hand-in once the time is up, also when the app is left then', async () => {
+    it.each([
+        ['nothing but the hand-in once the time is up', -2, []],
+        ['what counts also when it comes after the end, in the last seconds', 2, ['mod_quiz_process_attempt']],
+    ])('send, when the app is left, %s', async (_case, left, expected) => {
         const { fixture } = await answer();
-        fixture.componentInstance['takeEnd'](Math.floor(Date.now() / 1000) - 2);
+        fixture.componentInstance['takeEnd'](Math.floor(Date.now() / 1000) + left);
         tests.site.control.forgetRequests();
         vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
         document.dispatchEvent(new Event('visibilitychange'));
         await fixture.componentInstance['autoSave'].saveNow();
-        expect(tests.site.control.calls()).not.toContain('mod_quiz_save_attempt');
+        expect(tests.site.control.calls().filter((name) => /_(save|process)_attempt/.test(name))).toEqual(expected);
     });
 
     it('let those who go back when the time is up see what came of the attempt', async () => {

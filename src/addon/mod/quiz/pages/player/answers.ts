@@ -383,8 +383,14 @@ export class AddonModQuizAnswers {
 
     private async save(): Promise<void> {
         if (this.isTooLate()) {
-            // The one before it took too long.
-            throw new CoreError();
+            if (!document.hidden || this.getTimeLeft() <= 0) {
+                // The one before it took too long.
+                throw new CoreError();
+            }
+            // Who puts the app away now may not come back. Unlike what is saved, sites take this after the end too.
+            await this.handInOnTheWay(true);
+
+            return;
         }
         const begun = performance.now();
         try {
