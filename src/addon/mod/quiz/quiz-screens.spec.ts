@@ -21,6 +21,7 @@ import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
 import { useActivities } from '@testing/activities';
 import { logIn } from '@testing/demo-site';
+import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 import { TestStack, TestStackModule } from '@testing/stack';
 
@@ -316,6 +317,19 @@ describe('The screens of quizzes', () => {
             expect([await leaving, overlays.alerts.length]).toEqual([!isAsked, Number(isAsked)]);
         },
     );
+
+    it('turn the page though the line was gone for a moment', async () => {
+        const { fixture } = await answer();
+        const handIn = vi.spyOn(TestBed.inject(AddonModQuizProvider), 'processAttempt');
+        setOnline(false);
+        const turning = fixture.componentInstance['changePage'](1);
+        await vi.waitUntil(() => handIn.mock.settledResults[0]?.type === 'rejected');
+        setOnline(true);
+        window.dispatchEvent(new Event('online'));
+        await turning;
+        expect(TestBed.inject(TestOverlays).alerts).toEqual([]);
+        expect(fixture.componentInstance['play']()?.attempt.currentpage).toBe(1);
+    });
 
     it.each([
         ['nothing but the hand-in once the time is up', -2, []],

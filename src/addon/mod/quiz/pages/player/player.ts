@@ -82,6 +82,8 @@ const TOUCHES = ['pointerdown', 'keydown', 'click'];
 const END_PAUSE = 3000;
 /** How often what was left of an attempt is sent before people go on with what the site has. */
 const LEFT_TRIES = 2;
+/** For how long a line may be gone, in milliseconds, before people who go to another page are told. */
+const GAP = 3000;
 /** Milliseconds after which the site is asked again whether the time is up. */
 const ASK_INTERVAL = 30_000;
 
@@ -514,7 +516,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             this.goTo(slot);
         };
         try {
-            await this.insist(() => this.work(task));
+            await this.insist(() => this.work(() => this.bridgeGap(task)));
         } catch (error) {
             this.screen.showError(error, `addon.mod_quiz.${isHandedIn ? 'errorgetquestions' : 'errorsaveattempt'}`);
             if (isHandedIn) {
@@ -803,6 +805,22 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         this.renewing ??= this.opener.renew(play, this.screen).finally(() => (this.renewing = undefined));
 
         return this.renewing;
+    }
+
+    /** Does something again that failed because the line had dropped, if that is back in a moment. */
+    private async bridgeGap(task: () => Promise<void>): Promise<void> {
+        try {
+            await task();
+        } catch (error) {
+            if (this.app.isOnline()) {
+                throw error;
+            }
+            await waitForNextTry(this.network, GAP);
+            if (!this.app.isOnline() || this.isPast()) {
+                throw error;
+            }
+            await task();
+        }
     }
 
     /** Does one thing after another, while the page cannot be changed. */
