@@ -132,6 +132,21 @@ export class CoreFilepoolLists {
         return isWhole;
     }
 
+    /**
+     * Whether the site says that there is no such file, or not for this user. A reason counts whatever the status. One that speaks of the
+     * key, or of trouble on the site, says nothing of the file.
+     */
+    isMissing(error: unknown): boolean {
+        if (!(error instanceof DeviceFileTransferError)) {
+            return false;
+        }
+        const { error: message, errorcode } = (error.body ?? {}) as { error?: string; errorcode?: string };
+
+        return errorcode
+            ? this.utils.isWebServiceError({ errorcode, message }) && !/token|key/.test(errorcode)
+            : [404, 410].includes(error.http_status ?? 0);
+    }
+
     /** The size of those files that are not stored yet, or no more as they are on the site. */
     async getDownloadSize(siteId: string, files: readonly CoreFilepoolListedFile[]): Promise<CoreFileSizeSum> {
         const states = await Promise.all(
@@ -247,21 +262,6 @@ export class CoreFilepoolLists {
         }
 
         return !(await this.pluginFiles.isFileDownloadable({ ...file, fileurl }, siteId)).downloadable;
-    }
-
-    /**
-     * Whether the site says that there is no such file, or not for this user. A reason counts whatever the status. One that speaks of the
-     * key, or of trouble on the site, says nothing of the file.
-     */
-    private isMissing(error: unknown): boolean {
-        if (!(error instanceof DeviceFileTransferError)) {
-            return false;
-        }
-        const { error: message, errorcode } = (error.body ?? {}) as { error?: string; errorcode?: string };
-
-        return errorcode
-            ? this.utils.isWebServiceError({ errorcode, message }) && !/token|key/.test(errorcode)
-            : [404, 410].includes(error.http_status ?? 0);
     }
 
     /** Where a file of the list lies in the list's folder, and nowhere else, whatever the site calls it. */

@@ -1,10 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseTocNode } from '@core/activity/classes/table-of-contents';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreWSProvider } from '@providers/ws';
+import { sum } from '@singletons/array';
 import { useActivities } from '@testing/activities';
 import { MemoryFile } from '@testing/files';
 
@@ -103,6 +105,16 @@ describe('Books', () => {
         MemoryFile.isDiskFull = true;
         const { element } = await tests.open<AddonModBookIndexComponent>('A book').finally(() => (MemoryFile.isDiskFull = false));
         await vi.waitFor(() => expect(element.textContent).toContain('Look up the tide'));
+    });
+
+    it('are measured with a course before anything of them is fetched', async () => {
+        const module = await tests.getModule('A book');
+        const size = sum(module.contents!.map(({ filesize = 0 }) => filesize));
+        tests.site.control.forgetRequests();
+        // Nobody knows yet what plays in the chapters.
+        const measured = await TestBed.inject(CoreCourseModulePrefetchDelegate).getDownloadSize([module], module.course!);
+        expect(measured).toEqual({ size, total: false });
+        expect(tests.site.control.requests().filter(({ method }) => method === 'GET')).toEqual([]);
     });
 
     it('are found by the tags of their chapters', async () => {

@@ -1,11 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
+import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CorePackagePlayer } from '@providers/package-player/package-player';
 import { CoreSite } from '@providers/site';
 import { CoreSyncProvider } from '@providers/sync';
+import { CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { setOnline } from '@testing/network';
 import { TestStackModule } from '@testing/stack';
@@ -366,6 +369,26 @@ describe('Packages that keep score', () => {
         expect(await downloads.getDownloadedSize(module, course)).toBe(0);
         await change({ version: 'SCORM_1.3' });
         await expect(downloads.download(module, course)).rejects.toThrow('SCORM 1.2');
+    });
+
+    it('hold up no course when the site has lost them, as long as nobody has an older one', async () => {
+        const module = await tests.getModule(SHORE);
+        const course = module.course!;
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        const downloadCourse = () => downloads.prefetchModules('Section-1', [module], course);
+        const gone = new DeviceFileTransferError(-1, '', '', 404);
+        const fetching = vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile').mockRejectedValue(gone);
+        await downloadCourse();
+        const packages = TestBed.inject(CoreFilepoolPackages);
+        expect(await packages.getPackageStatus(tests.siteId, AddonModScormProvider.COMPONENT, module.id)).toBe('downloaded');
+        // Whoever wants this one alone is told.
+        await expect(downloads.prefetchModule(module, course, true)).rejects.toBe(gone);
+
+        fetching.mockRestore();
+        await downloadCourse();
+        tests.site.control.changeModule(module.id, { settings: { edition: 2 } });
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile').mockRejectedValue(gone);
+        await expect(downloadCourse()).rejects.toBe(gone);
     });
 
     it('stay one attempt though a full device took no note of what it sent', async () => {

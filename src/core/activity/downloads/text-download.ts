@@ -3,7 +3,7 @@ import { inject } from '@angular/core';
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import type { CoreWSExternalFile } from '@providers/ws/records';
 
-import { CoreCourseTextFiles } from '../providers/text-files';
+import { CoreCourseTextFiles, isText } from '../providers/text-files';
 import { CoreCourseResourceDownload } from './resource-download';
 
 /** Base of the downloads of resources whose contents are texts. What plays in a text comes along. */
@@ -19,6 +19,10 @@ export abstract class CoreCourseTextDownload extends CoreCourseResourceDownload 
     ): Promise<CoreWSExternalFile[]> {
         const files = await super.getFiles(module, courseId, single, siteId);
         const record = await this.utils.ignoreErrors(this.records.get(courseId, module.id, { siteId }));
+        if (!single && record?.content === undefined) {
+            // Only the texts tell how much plays in them. To read all chapters of a course takes minutes, in which nobody has agreed yet.
+            return [...files, ...files.filter(isText).map((text) => ({ ...text, filesize: undefined }))];
+        }
         const owner = { siteId, component: this.component, moduleId: module.id };
 
         return [...files, ...(await this.texts.findEmbedded(module.contents, owner, record?.content))];

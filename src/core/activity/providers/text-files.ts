@@ -22,6 +22,8 @@ export interface CoreCourseTextFileOwner {
     moduleId: number;
 }
 
+export const isText = ({ fileurl, filename }: CoreWSExternalFile): boolean => !!fileurl && /\.html?$/i.test(filename ?? '');
+
 /** Reads texts that sites keep as files, such as pages and the chapters of books. */
 @Service()
 export class CoreCourseTextFiles {
@@ -92,7 +94,7 @@ export class CoreCourseTextFiles {
         owner: CoreCourseTextFileOwner,
         html?: string,
     ): Promise<CoreWSExternalFile[]> {
-        const texts = html ? [html] : await this.readTexts(contents, owner);
+        const texts = html === undefined ? await this.readTexts(contents, owner) : [html];
         // Packages stand in frames. All of a long text would take its time.
         const tags = texts.flatMap(
             (text) => text.slice(0, text.lastIndexOf('>') + 1).match(/<(?:iframe|img|audio|video|source)\b[^>]*>/gi) ?? [],
@@ -107,9 +109,7 @@ export class CoreCourseTextFiles {
     }
 
     private readTexts(contents: CoreCourseModuleContent[], owner: CoreCourseTextFileOwner): Promise<string[]> {
-        const texts = contents.filter(({ fileurl, filename }) => fileurl && /\.html?$/i.test(filename ?? ''));
-
-        return inParts(texts, ({ fileurl, timemodified }) =>
+        return inParts(contents.filter(isText), ({ fileurl, timemodified }) =>
             // One that the site withholds shows nothing.
             this.utils.ignoreErrors(this.readText(fileurl!, owner, timemodified), ''),
         );

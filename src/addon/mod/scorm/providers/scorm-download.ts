@@ -108,13 +108,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
         if (reason) {
             throw new CoreError(this.translate.instant(reason));
         }
-        const { siteId } = options;
-        await Promise.all([
-            this.readState(scorm, options),
-            this.isPackageNeeded(scorm, module, siteId).then((isNeeded) =>
-                isNeeded ? this.downloadPackage(scorm, module, siteId) : undefined,
-            ),
-        ]);
+        await Promise.all([this.readState(scorm, options), this.getPackage(scorm, options, module)]);
     }
 
     /** Packages that cannot play here still show how the user stands. */
@@ -141,6 +135,25 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
             this.scorms.getScormUserDataOnline(scormId, count, options),
             inParts(earlier, (attempt) => unlessUnreadable(this.scorms.getScormUserDataOnline(scormId, attempt, options))),
         ]);
+    }
+
+    private async getPackage(
+        scorm: AddonModScormRecord,
+        { single, siteId }: CoreCourseDownloadOptions,
+        module: CoreCourseModuleData,
+    ): Promise<void> {
+        if (!(await this.isPackageNeeded(scorm, module, siteId))) {
+            return;
+        }
+        try {
+            await this.downloadPackage(scorm, module, siteId);
+        } catch (error) {
+            const path = await this.scorms.getPackagePath(module.url ?? '', siteId);
+            // One that the site has lost nobody can get, and the course should come all the same. An old copy must not pass for it.
+            if (single || !this.fileLists.isMissing(error) || (await this.isStored(path))) {
+                throw error;
+            }
+        }
     }
 
     private async downloadPackage(scorm: AddonModScormRecord, module: CoreCourseModuleData, siteId: string): Promise<void> {
