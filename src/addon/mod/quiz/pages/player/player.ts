@@ -297,7 +297,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             await this.editing.ready;
             const quiz = await this.quizzes.getQuizById(this.courseId(), this.quizId(), { siteId: this.siteId });
             this.quiz.set(quiz);
-            const { access, page, play, rules } = await this.opener.open(quiz, this.siteId, this.screen, this.isContinuing());
+            // Asked while the site is, so that the questions wait for one of them.
+            const [{ access, page, play, rules }, hasLeft] = await Promise.all([
+                this.opener.open(quiz, this.siteId, this.screen, this.isContinuing()),
+                this.sync.hasDataToSync(quiz.id, this.siteId),
+            ]);
             const { attempt } = play;
             if (this.screen.isGone) {
                 // The clock of an attempt that began just now runs all the same.
@@ -305,11 +309,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             }
             this.play.set(play);
             this.rules.set(rules);
-            const isCurrent = play.offline || !(await this.sendLeft(page));
+            const isCurrent = play.offline || !hasLeft || !(await this.sendLeft(page));
             const [{ endtime }] = await Promise.all([
                 access,
                 page && isCurrent
-                    ? this.showPage(attempt.currentpage, page)
+                    ? this.showPage(attempt.currentpage, page, hasLeft)
                     : this.canReturn()
                       ? this.loadPage(attempt.currentpage)
                       : this.loadSummary(),
@@ -457,9 +461,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
      * @return Whether that may have changed meanwhile.
      */
     private async sendLeft(page?: AddonModQuizAttemptPage): Promise<boolean> {
-        if (!(await this.sync.hasDataToSync(this.quizId(), this.siteId))) {
-            return false;
-        }
         await this.sync.takeOver(this.quizId(), this.siteId);
         if (page && (await this.answers.lacksOnlyFiles(page))) {
             return false;
@@ -756,12 +757,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         await this.showPage(page, await this.quizzes.getAttemptData(attempt.id, page, preflightData, options));
     }
 
-    private async showPage(page: number, data: AddonModQuizAttemptPage): Promise<void> {
+    /** @param hasLeft Whether the device may have answers that the site lacks. */
+    private async showPage(page: number, data: AddonModQuizAttemptPage, hasLeft = true): Promise<void> {
         await this.answers.leavePage();
         this.overview.makeOld();
         this.play.update((play) => play && { ...play, attempt: { ...data.attempt, currentpage: page } });
         const questions = this.quizHelper.showQuestions(this.play()!.quiz, data.questions);
-        await (this.play()!.offline || this.answers.takeUp(questions));
+        await (hasLeft && !this.play()!.offline && this.answers.takeUp(questions));
         this.questions.set(questions);
         this.nextPage.set(data.nextpage);
         this.summary.set(undefined);
