@@ -36,6 +36,8 @@ export interface CoreFilepoolList {
     files: CoreFilepoolListedFile[];
     /** Whether they go through the queue. */
     prefetch: boolean;
+    /** Whether people can do without all of them. */
+    isDispensable?: boolean;
     component?: string;
     componentId?: CoreFilepoolComponentId;
     /** A folder that gets the files under their own paths and names. */
@@ -101,12 +103,13 @@ export class CoreFilepoolLists {
      * @param ignoreStale Whether outdated copies will do.
      */
     async downloadOrPrefetchFiles(list: CoreFilepoolList, ignoreStale = false): Promise<void> {
+        const canLackAll = list.prefetch || list.isDispensable;
         let withheld = 0;
         const getOne = (file: CoreFilepoolListedFile) =>
             this.getOne(list, file, ignoreStale).catch(async (error) => {
                 // It must not keep everything around it from being there offline, but who waits for it alone wants to know.
                 const isWithheld = await this.isWithheld(list.siteId, file, error);
-                if (!isWithheld || (!list.prefetch && ++withheld === list.files.length)) {
+                if (!isWithheld || (!canLackAll && ++withheld === list.files.length)) {
                     throw error;
                 }
             });

@@ -123,7 +123,12 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         const wanted = isUnasked && !dirPath ? await filepool.chooseUnasked(owner, files) : new Set(files);
         const choose = (from: readonly CoreWSExternalFile[]) => [...wanted].filter((file) => from.includes(file));
         // A text whose pictures nobody can get can be read all the same, also where there is nothing else.
-        const introduction = fileLists.downloadOrPrefetchFiles({ ...owner, files: choose(introFiles), prefetch: true });
+        const introduction = fileLists.downloadOrPrefetchFiles({
+            ...owner,
+            files: choose(introFiles),
+            prefetch,
+            isDispensable: true,
+        });
         void this.utils.ignoreErrors(introduction);
         // Only contents refer to each other by relative paths.
         const list = { ...owner, files: choose(contentFiles), prefetch, dirPath };
