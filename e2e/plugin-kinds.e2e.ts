@@ -113,11 +113,16 @@ test('plug-ins of a site take part in quizzes and assignments, also those that c
     });
     const assignment = await openActivity(app, site, name);
     await expect(assignment).toContainText(/Stamp of the harbour\s*Well sounded/);
-    await assignment.getByRole('button', { name: 'Add your work' }).click();
-    const edit = app.locator('page-addon-mod-assign-edit');
-    await edit.getByLabel('Depth in metres').fill('12');
-    await edit.getByRole('button', { name: 'Save', exact: true }).click();
-    await expect(assignment).toContainText(/Depth in metres\s*12/);
+    for (const [button, depth] of [
+        ['Add your work', '12'],
+        ['Edit your work', '14'],
+    ]) {
+        await assignment.getByRole('button', { name: button }).click();
+        const edit = app.locator('page-addon-mod-assign-edit');
+        await edit.getByLabel('Depth in metres').fill(depth);
+        await edit.getByRole('button', { name: 'Save', exact: true }).click();
+        await expect(assignment).toContainText(new RegExp(`Depth in metres\\s*${depth}`));
+    }
 
     // Nothing of them stays behind in the app.
     await leaveAccount(app);

@@ -92,11 +92,12 @@ const sounding: SitePlugin = {
             templates: template(`
 <ion-item><ion-label>
     <h2>{{ 'plugin.assignsubmission_sounding.depth' | translate }}</h2>
-    <p *ngIf="!edit">{{ plugin.editorfields[0].text }}</p>
+    <p *ngIf="!edit">{{ depth }}</p>
     <input *ngIf="edit" type="number" name="sounding" [attr.aria-label]="'plugin.assignsubmission_sounding.depth' | translate" [value]="plugin.editorfields[0].text">
 </ion-label></ion-item>`),
             javascript: `
 var result = {
+    componentInit: function() { this.depth = this.plugin.editorfields[0].text; },
     canEditOffline: function() { return true; },
     isEmpty: function(assign, plugin) { return !plugin.editorfields[0].text; },
     hasDataChanged: function(assign, submission, plugin, inputData) {

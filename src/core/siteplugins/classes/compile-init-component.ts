@@ -1,12 +1,13 @@
-import { computed, Directive, inject, Signal } from '@angular/core';
+import { computed, Directive, inject, Signal, signal } from '@angular/core';
 
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreSitePluginsProvider } from '../providers/siteplugins';
 
 /** The template of the components that extend the class below. They import `CoreCompileHtmlComponent`. */
-export const COMPILE_INIT_TEMPLATE =
-    '<core-compile-html [text]="content()" [jsData]="jsData()" (created)="componentCreated($event)" />';
+export const COMPILE_INIT_TEMPLATE = `@for (shown of [shown()]; track shown) {
+    <core-compile-html [text]="content()" [jsData]="jsData()" (created)="componentCreated($event)" />
+}`;
 
 /** Shows what the method of a handler gave when its plug-in was loaded. The site is not asked. */
 @Directive()
@@ -15,6 +16,8 @@ export abstract class CoreSitePluginsCompileInitComponent {
     protected abstract readonly inputs: Signal<Record<string, unknown>>;
     protected abstract readonly handlerName: Signal<string | undefined>;
 
+    /** With another one the plug-in's script begins anew, since it may have worked out what is seen. */
+    protected readonly shown: Signal<string> = signal('');
     protected readonly content = computed(() => this.handlerSchema()?.methodTemplates?.[0]?.html ?? '');
     protected readonly jsData = computed(() => {
         const { methodTemplates, methodOtherdata, methodJSResult } = this.handlerSchema() ?? {};

@@ -32,6 +32,8 @@ export class CoreSitePluginsAssignFeedbackComponent extends CoreSitePluginsCompi
         edit: this.edit(),
         canEdit: this.canEdit(),
     }));
+    /** Nobody loses what they write. The app gives the plug-in another name. */
+    protected override readonly shown = computed(() => (this.edit() ? '' : JSON.stringify({ ...this.plugin(), name: '' })));
     protected readonly handlerName = computed(() => this.delegate.getHandlerName(this.plugin()?.type ?? ''));
 
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);

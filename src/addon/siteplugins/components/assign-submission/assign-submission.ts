@@ -29,6 +29,8 @@ export class CoreSitePluginsAssignSubmissionComponent extends CoreSitePluginsCom
         edit: this.edit(),
         allowOffline: this.allowOffline(),
     }));
+    /** Nobody loses what they write. The app gives the plug-in another name. */
+    protected override readonly shown = computed(() => (this.edit() ? '' : JSON.stringify({ ...this.plugin(), name: '' })));
     protected readonly handlerName = computed(() => this.delegate.getHandlerName(this.plugin()?.type ?? ''));
 
     private readonly delegate = inject(AddonModAssignSubmissionDelegate);
