@@ -3,6 +3,7 @@ import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { merge, take, timer } from 'rxjs';
 
 import { CoreConstants } from '@singletons/constants';
+import { isRequestLost } from '@core/course/downloads/lost-requests';
 import { CoreCourseModuleData, CoreCourseUpdates } from '@core/course/providers/records';
 import { DeviceNetwork } from '@device/network';
 import { CoreEventsProvider } from '@providers/events';
@@ -52,7 +53,7 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
 
             return record;
         } catch (error) {
-            this.isRecordLost = !this.utils.isWebServiceError(error);
+            this.isRecordLost = isRequestLost(error);
 
             return undefined;
         }
