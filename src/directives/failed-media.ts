@@ -100,7 +100,8 @@ function loadPlayer(player: HTMLMediaElement): void {
     const { currentTime, paused } = player;
     player.load();
     player.currentTime = currentTime;
-    if (!paused) {
+    // What is covered by another screen, people could not stop.
+    if (!paused && player.checkVisibility()) {
         player.play().catch(() => undefined);
     }
 }
