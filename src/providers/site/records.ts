@@ -49,8 +49,8 @@ export interface CoreSiteWSPreSets {
     /** Whether to send the call at once and alone. */
     skipQueue?: boolean;
     /**
-     * Whether a change may go out again before it is known that the first time failed, since the site can tell that it has it. What only
-     * reads always may.
+     * Whether the call may go out again before it is known that the first time failed, since it changes nothing, or the site can tell that
+     * it has it. What `read` asks may, by default.
      */
     isRepeatable?: boolean;
 }

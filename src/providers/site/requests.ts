@@ -405,12 +405,16 @@ export class CoreSiteRequests {
 
     /** Whether a call that was not answered for a while is to go out again. */
     private async mayRepeat(request: PreparedRequest): Promise<boolean> {
-        const { isArriving, preSets, startTime, wsPreSets } = request;
-        if (isArriving || this.ws.isHolding()) {
+        const { isArriving, method, originalData, preSets, startTime, wsPreSets } = request;
+        if (!preSets.isRepeatable || isArriving || this.ws.isHolding()) {
+            return false;
+        }
+        // What was harmless when it left may do harm by now.
+        if (await this.guards.getObstacle(method, originalData, this.site.id)) {
             return false;
         }
         if (preSets.isChange) {
-            return !!preSets.isRepeatable;
+            return true;
         }
         const { siteUrl } = wsPreSets;
         // One that answers others only needs long for this, and who sees an older answer does not wait.

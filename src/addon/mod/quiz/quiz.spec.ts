@@ -16,6 +16,7 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionFile, CoreFileSessionProvider } from '@providers/file-session';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreSite } from '@providers/site';
+import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
@@ -240,6 +241,22 @@ describe('An attempt that is made offline', () => {
         await expect(sync(play)).rejects.toThrow();
         tests.site.control.behave();
         expect(await sync(play)).toMatchObject({ attemptFinished: true, warnings: [] });
+        expect([await getRefused(play), (await getMarks(play))[0]]).toEqual([[], 'gradedright']);
+    });
+
+    it('is known to be handed in although it went out again beside the first time', async () => {
+        const play = await takeAway(LIGHTS);
+        await answer(play, 0, { '1_answer': '1' });
+        await quizzes().processAttempt(play, {}, { finish: true });
+        setOnline(true);
+        const insisting = vi.spyOn(TestBed.inject(CoreSiteSilence), 'insist').mockImplementation(async (send) => {
+            await send();
+
+            return send();
+        });
+        await sync(play).catch(() => undefined);
+        insisting.mockRestore();
+        expect(await sync(play)).toMatchObject({ warnings: [] });
         expect([await getRefused(play), (await getMarks(play))[0]]).toEqual([[], 'gradedright']);
     });
 

@@ -102,13 +102,13 @@ export class CoreSitePluginsProvider {
         return `${this.ROOT_CACHE_KEY}content:${component}:${method}:${this.utils.sortAndStringify(args)}`;
     }
 
-    /** Reads from any web service. */
+    /** Calls any web service. Plug-ins have their own change something so, too. */
     async callWS<T = unknown>(method: string, data: object, preSets: CoreSiteWSPreSets = {}, siteId?: string): Promise<T> {
         const site = await this.sites.getSite(siteId);
         // The caller may use one record for calls with other arguments.
         const cacheKey = preSets.cacheKey || this.getCallWSCacheKey(method, data);
 
-        return site.read(method, data, { ...preSets, cacheKey });
+        return site.read(method, data, { isRepeatable: false, ...preSets, cacheKey });
     }
 
     async invalidateCallWS(method: string, data: object, preSets: CoreSiteWSPreSets = {}): Promise<void> {

@@ -107,9 +107,15 @@ export class AddonModQuizAttemptSender {
         return () => void (this.stops.get(key) === stop && this.stops.delete(key));
     }
 
-    /** Has the answers of a page that was just left go as from there: at once, and before what another device has only saved. */
-    noteLeft(attemptId: number, siteId: string): void {
-        this.left.add(`${siteId}#${attemptId}`);
+    /**
+     * Has the answers of a page that was just left go as from there: at once, and before what another device has only saved. Gives what ends
+     * that, since those may be newer later.
+     */
+    noteLeft(attemptId: number, siteId: string): () => void {
+        const key = `${siteId}#${attemptId}`;
+        this.left.add(key);
+
+        return () => void this.left.delete(key);
     }
 
     /** Gives the state that the attempt has on the site then. */
@@ -129,7 +135,7 @@ export class AddonModQuizAttemptSender {
 
                 return undefined;
             });
-        const wasLeft = this.left.delete(`${siteId}#${row.id}`);
+        const wasLeft = this.left.has(`${siteId}#${row.id}`);
         try {
             if (isEnding(await this.endings.getTimeLeft(row, siteId))) {
                 // A site that is asked anything about an attempt after its end closes it without these answers.
@@ -153,8 +159,9 @@ export class AddonModQuizAttemptSender {
 
             return await this.sendWith(row, sending, fresh, { signal });
         } catch (error) {
-            // Somebody answers elsewhere right now. Next time it shows which answers are newer.
-            throw isOutOfSequence(error) ? CoreWSError.notReached((error as CoreWSError).message) : error;
+            // Somebody answers elsewhere right now, or the site had it already. Next time it shows which answers are newer.
+            const hasMovedOn = isOutOfSequence(error) || (error as CoreWSError).errorcode === 'attemptalreadyclosed';
+            throw hasMovedOn ? CoreWSError.notReached((error as CoreWSError).message) : error;
         }
     }
 

@@ -146,16 +146,21 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         await this.heldWork.release({ component: this.itemComponent, itemId: quizId, activityId: quizId }, siteId);
     }
 
-    /** Notes that people have just left an attempt that is made online. Its quiz tells of it then without a connection too. */
-    async noteLeft({ attempt, preflightData, quiz, siteId }: AddonModQuizPlay): Promise<void> {
+    /**
+     * Notes that people have just left an attempt that is made online. Its quiz tells of it then without a connection too. Gives what is to be
+     * called once its answers have been sent, or cannot be.
+     */
+    async noteLeft({ attempt, preflightData, quiz, siteId }: AddonModQuizPlay): Promise<() => void> {
         const site = await this.sitesProvider.getSite(siteId);
         this.rules.remember(attempt.id, site.getId(), preflightData);
-        this.sender.noteLeft(attempt.id, site.getId());
+        const end = this.sender.noteLeft(attempt.id, site.getId());
         const key = this.quizzes.getUserAttemptsCacheKey(quiz.id);
         await site.changeStored<{ attempts: AddonModQuizAttemptWSData[] }>(key, ({ attempts }) => {
             const index = attempts.findIndex(({ id }) => id === attempt.id);
             attempts.splice(index < 0 ? attempts.length : index, 1, { ...attempts[index], ...attempt });
         });
+
+        return end;
     }
 
     hasDataToSync(quizId: number, siteId?: string): Promise<boolean> {

@@ -434,9 +434,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** Has the device bring what the page has not: at once, unless that is on its way. */
     private async leaveToDevice(): Promise<void> {
         const site = await this.sites.getSite(this.siteId);
-        await Promise.all([this.sync.noteLeft(this.play()!), site.outlasts(this.turns.run('page', async () => undefined))]);
+        const [endLeaving] = await Promise.all([
+            this.sync.noteLeft(this.play()!),
+            site.outlasts(this.turns.run('page', async () => undefined)),
+        ]);
         await this.answers.leavePage();
         await this.sendStored();
+        endLeaving();
     }
 
     /** Takes what was answered offline to the site, if that can be reached. Never fails: what stays is sent later. */
