@@ -176,7 +176,16 @@ test('no message keeps the app of its reader busy', async ({ app, site }) => {
             { length: 8 },
             (_, index) => `<${tag} id="${tag}${index}">${`<rect ${reference}="url(#${tag}${index - 1})"/>`.repeat(8)}</${tag}>`,
         ).join('');
+    const points = `M0 0${'L99 9L9 99'.repeat(500)}`;
+    const mark = (id: string, more: string) => `<marker id="${id}" overflow="visible"><path d="${points}" ${more}/></marker>`;
+    const classes = Array.from({ length: 8 }, (_, index) => `.m${index}{mask:url(#mask${index})}`).join('');
+    const masks = layers('mask', 'width="300" height="150" class').replace(/url\(#mask(-?\d)\)/g, 'm$1');
+    const picture = `<svg xmlns="http://www.w3.org/2000/svg"><style>${classes}</style>${masks}<rect class="m7" width="300" height="150"/></svg>`;
     const messages = {
+        Marks: `<svg>${mark('a', '')}${mark('b', 'marker-mid="url(#a)"')}<path d="${points}" marker-mid="url(#b)"/></svg>`,
+        Filters: `<svg><filter id="f">${'<feMorphology operator="dilate" radius="99"/>'.repeat(20)}</filter>${'<rect width="300" height="150" filter="url(#f)"/>'.repeat(20)}</svg>`,
+        Dashes: `<svg>${'<path d="M5 5q99 99 290 190" fill="none" stroke="red" stroke-dasharray=".0004"/>'.repeat(60)}</svg>`,
+        Sheets: `<img src="data:image/svg+xml;base64,${btoa(picture)}">`,
         Masks: `<svg>${layers('mask', 'width="9" height="9" fill="#fff" mask')}<rect width="9" height="9" mask="url(#mask7)"/></svg>`,
         Patterns: `<svg>${layers('pattern', 'width="9" height="9" fill')}<rect width="9" height="9" fill="url(#pattern7)"/></svg>`,
         Shadows: `<b style="filter:${'drop-shadow(1px 1px 9px red)'.repeat(30)}">x</b>`,

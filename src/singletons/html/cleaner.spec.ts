@@ -167,49 +167,72 @@ describe('CoreHtmlCleaner', () => {
             { length: count },
             (_, index) => `<${tag} id="m${index}">${`<rect ${reference}="url(#m${index - 1})"/>`.repeat(8)}</${tag}>`,
         ).join('');
-    const draw = (parts: string, shape = '') => `<svg>${parts}<g ${shape}><rect/></g></svg>`;
+    const draw = (parts: string, shape = '', shapes = '<rect/>') => `<svg>${parts}<g ${shape}>${shapes}</g></svg>`;
+    const filter = (steps: string, shapes = '<rect/>') => draw(`<filter id="f">${steps}</filter>`, 'filter="url(#f)"', shapes);
     const style = (value: string, content = 'x') => `<div style="${value}">${content}</div>`;
     const lines = 'x<br>'.repeat(500);
+    const shadow = 'drop-shadow(0px 0px 9px) ';
 
     it.each([
-        ['masks in masks', draw(layers('mask', 'mask'), 'mask="url(#m7)"')],
-        ['patterns in patterns', draw(layers('pattern', 'fill'), 'fill="url( \'#m7\')"')],
-        ['paths cut by each other', draw(layers('clipPath', 'clip-path'), 'style="clip-path: url(#m7)"')],
-        ['marks at marks', draw(layers('marker', 'marker-mid'), 'marker-mid="url(#m7)"')],
-        ['patterns that are like others', draw(`${layers('pattern', 'fill')}<pattern id="n" href="#m7"/>`, 'fill="url(#n)"')],
-        ['a mask that holds itself', draw('<mask id="a"><rect mask="url(#a)"/></mask>', 'mask="url(#a)"')],
-        ['a large mask of many', draw(`<mask id="a">${'<rect/>'.repeat(2000)}</mask>${'<rect mask="url(#a)"/>'.repeat(2000)}`)],
+        ['masks in masks', draw(layers('mask', 'mask'), 'mask="url(#m7)"'), /<svg/],
+        ['patterns in patterns', draw(layers('pattern', 'fill'), 'fill="url( \'#m7\')"'), /<svg/],
+        ['paths cut by each other', draw(layers('clipPath', 'clip-path'), 'style="clip-path: url(#m7)"'), /<svg/],
+        ['marks at marks', draw(layers('marker', 'marker-end'), 'marker-end="url(#m7)"'), /<svg/],
+        ['marks at inner points', draw('<marker id="a"/>', 'marker-mid="url(#a)"', '<path style="marker: url(#a)"/>'), /-mid|r:/],
+        [
+            'patterns that are like others',
+            draw(`${layers('pattern', 'fill')}<pattern id="n" href="#m7"/>`, 'fill="url(#n)"'),
+            /<svg/,
+        ],
+        ['a mask that holds itself', draw('<mask id="a"><rect mask="url(#a)"/></mask>', 'mask="url(#a)"'), /<svg/],
+        [
+            'a large mask of many',
+            draw(`<mask id="a">${'<rect/>'.repeat(2000)}</mask>`, '', '<rect mask="url(#a)"/>'.repeat(2000)),
+            /<svg/,
+        ],
         [
             'a mask that all inherit',
-            draw(layers('mask', 'mask', 3), 'mask="url(#m2)"').replace('<rect/></g>', '<rect/>'.repeat(500)),
+            draw(layers('mask', 'mask', 3), 'mask="url(#m2)"', '<rect mask="inherit"/>'.repeat(500)),
+            /<svg/,
         ],
         [
-            'a filter that begins anew with each step',
-            draw(
-                `<filter id="f">${'<feMerge result="a"><feMergeNode in="a"/><feMergeNode in="a"/></feMerge>'.repeat(30)}</filter>`,
-                'filter="url(#f)"',
-            ),
+            'marks that all inherit',
+            draw(layers('marker', 'marker-end', 3), 'marker-end="url(#m2)"', '<path/>'.repeat(500)),
+            /<svg/,
         ],
-        ['filters in a row', style('filter: drop-shadow(0px 0px 9px) '.padEnd(700, 'drop-shadow(0px 0px 9px) '))],
-        ['filters with odd names', style('f\\69lter:'.padEnd(300, ' blur(9px)'))],
-        ['filters in filters', '<div style="filter: blur(9px)">'.repeat(20)],
-        ['thousands of shadows', style(`box-shadow: ${Array(6000).fill('0 0 9px rgb(1, 2, 3)').join()}`)],
-        ['shadows of a long text', style(`text-shadow: ${Array(50).fill('0 0 9px red').join()}`, 'Tide '.repeat(500))],
+        ['layers without end', `<svg>${'<g opacity=".9">'.repeat(100)}<rect/></svg>`, /<svg/],
+        ['filters that do more than soften and colour', filter('<feOffset/><feMorphology radius="99"/>'), /<filter|<fe/],
+        [
+            'a filter that begins anew with each step',
+            filter('<feMerge result="a"><feMergeNode in="a"/><feMergeNode in="a"/></feMerge>'.repeat(30)),
+            /filter/,
+        ],
+        ['softness everywhere', filter('<feGaussianBlur/>', '<g filter="url(#f)"><rect/></g>'.repeat(200)), /filter/],
+        ['filters in a row', style(`filter: ${shadow.repeat(30)}`), /shadow/],
+        ['filters with odd names', style(`f\\69lter: ${shadow.repeat(30)}`), /shadow/],
+        ['filters in filters', '<div style="filter: blur(9px)">'.repeat(20), /blur/],
+        [
+            'dashes that nobody could see',
+            draw('', 'stroke-dasharray=".0004"', '<path d="M5 5q99 99 290 190"/>'.repeat(9)),
+            /dash/,
+        ],
+        ['dashes of an endless line', draw('', '', '<path style="stroke-dasharray: 2px" d="M0 0Q9 9 9e6 9"/>'), /dash/],
+        ['thousands of shadows', style(`box-shadow: ${Array(6000).fill('0 0 9px rgb(1, 2, 3)').join()}`), /shadow/],
+        ['shadows of a long text', style(`text-shadow: ${Array(50).fill('0 0 9px red').join()}`, 'Tide '.repeat(500)), /shadow/],
+        ['shadows as wide as the page', style('text-shadow: 0 0 500px red', 'Tide '.repeat(500)), /shadow/],
         [
             'shadows that repeat each other',
             style('--a: 0 0 9px red, 0 0 9px red; --b: var(--a), var(--a); text-shadow: var(--b)'),
+            /--\w+:/,
         ],
-        ['columns without end', style('columns: 9999', lines)],
-        ['columns without room', style('column-count: 2; height: 1px', lines)],
-        ['columns in columns', style('columns: 2', style('columns: 2', lines))],
-    ])('leaves out %s, and keeps the words', (_name, html) => {
-        const text = CoreHtmlCleaner.cleanToFragment(`${html}words`);
-        const styles = [...text.querySelectorAll('[style]')].map((element) => element.getAttribute('style')).join(' ');
+        ['columns without end', style('columns: 9999', lines), /column/],
+        ['columns without room', style('column-count: 2; height: 1px', lines), /column/],
+        ['columns in columns', style('columns: 2', style('columns: 2', lines)), /column.*column/],
+    ])('leaves out %s, and keeps the words', (_name, html, gone) => {
+        const text = CoreHtmlCleaner.clean(`${html}words`);
 
-        expect(text.textContent).toContain('words');
-        expect(text.querySelector('svg')).toBeNull();
-        expect(styles.match(/blur|drop-shadow/g)?.length ?? 0).toBeLessThan(11);
-        expect(styles).not.toMatch(/-shadow: \w.*,.*,.*,|--\w+:|count: 9|height.*column|column.*height|columns: 2.*columns: 2/);
+        expect(text).not.toMatch(gone);
+        expect(text).toContain('words');
     });
 
     it('looks into drawings that are written into addresses', () => {
@@ -220,6 +243,8 @@ describe('CoreHtmlCleaner', () => {
             (_, index) => `<g id="a${index + 1}">${`<use x:href="#a${index}"/>`.repeat(8)}</g>`,
         );
         const bad = wrap(`<rect id="a0"/>${uses.join('')}`);
+        const classes = Array.from({ length: 8 }, (_, index) => `.m${index} { mask: url(#m${index}) }`).join('');
+        const masks = layers('mask', 'class').replace(/"url\(#m(-?\d)\)"/g, '"m$1"');
         const formula = wrap(`<defs><path id="x" d="M0 0h9"/></defs>${'<use x:href="#x"/>'.repeat(500)}`);
         const escape = (drawing: string) => `data:image/svg+xml,${encodeURIComponent(drawing)}`;
         const encode = (drawing: string) => `data:image/svg+xml;charset=utf-8;base64,${btoa(drawing)}`;
@@ -229,6 +254,10 @@ describe('CoreHtmlCleaner', () => {
             expect(show(write(formula))).toContain('src="data:');
             expect(show(write(bad))).toBe('<img>');
             expect(show(write(wrap(`<image href="${write(bad)}"/>`)))).toBe('<img>');
+            expect(show(write(wrap(`<style>${classes}</style>${masks}<rect class="m7"/>`)))).toBe('<img>');
+            expect(show(write(wrap(`<style>.a { mask: url(#a) }</style><mask id="a"><rect/></mask><g class="a"/>`)))).toContain(
+                '"data:',
+            );
             expect(show(write(wrap(`<g filter="blur(9px)">`.repeat(20) + '</g>'.repeat(20))))).toBe('<img>');
             expect(show(write(wrap('&a;', '<!DOCTYPE svg [<!ENTITY a "<rect/>">]>')))).toBe('<img>');
             expect(CoreHtmlCleaner.clean(`<p style="background: url('${write(bad)}')">x</p>`)).toBe('<p>x</p>');

@@ -1,10 +1,19 @@
 import { findReferences } from './references';
 
-/** Of filters that lie over each other, each may double the time: 24 take minutes. */
-const MAX_FILTERS = 10;
+/** What filters are for: shadows and other colours. Other steps take seconds for a single picture. */
+const STEPS = /^fe(?:Blend|ColorMatrix|ComponentTransfer|Composite|DropShadow|Flood|GaussianBlur|Merge|Offset)$/;
 
-/** Layers of shadows, each counted once, and once more for every ten letters that throw it. */
-const MAX_SHADOWS = 5000;
+/** So much a text may have of these, also where its drawings repeat it. If there is more, it does without. */
+const LIMITS: [name: string, most: number, count: (part: Element) => number][] = [
+    ['marker-mid', 0, (part) => Number(read(part, 'marker-mid').includes('url'))],
+    ['box-shadow', 50_000, (part) => addNumbers(read(part, 'box-shadow'))],
+    ['text-shadow', 500_000, (part) => addNumbers(read(part, 'text-shadow')) * part.textContent.length],
+    ['-webkit-text-stroke', 100_000, (part) => addNumbers(read(part, '-webkit-text-stroke')) * part.textContent.length],
+    ['backdrop-filter', 150, (part) => countBlurs(part, 'backdrop-filter')],
+    ['filter', 150, (part) => countBlurs(part, 'filter')],
+    ['stroke-dasharray', 300_000, countDashes],
+    ['svg', 200_000, () => 1],
+];
 
 /** More columns are of no use. Three hundred take a second, six hundred take twelve. */
 const MAX_COLUMNS = 6;
@@ -12,124 +21,109 @@ const MAX_COLUMNS = 6;
 /** What leaves columns too little room below, so that more and more begin beside the others. */
 const LIMITS_HEIGHT = ['all', 'aspect-ratio', 'block-size', 'contain', 'height', 'max-block-size', 'max-height', 'position'];
 
-/** How many parts of drawings are drawn again because others refer to them. Four million take a quarter of a minute. */
-export const MAX_REPEATED = 100_000;
-
-/** Only texts with such words in their styles can cost much. Words may be written with escapes. */
-const HAS_EFFECTS = /filter|shadow|column|--|\\/i;
-
 /**
- * Leaves out of a text what would keep a browser busy for long although there is little of it, because it is drawn again and again. To be
- * asked before the text enters the page.
+ * Leaves out of a text what would keep a browser busy for long although there is little of it. To be asked before the text enters the page.
  */
 export function limitEffects(text: Element): void {
-    const filters = new Map<Element, number>();
-    let shadows = 0;
-    for (const element of text.querySelectorAll<HTMLElement>('[filter], [style]')) {
-        const { style } = element;
-        const filter = element.getAttribute('filter') ?? '';
-        if (!style || !(filter || HAS_EFFECTS.test(element.getAttribute('style')!))) {
-            continue;
-        }
-        const read = (...names: string[]) => names.map((name) => style.getPropertyValue(name)).join(' ');
-        const leaveOut = (...names: string[]) => names.forEach((name) => style.removeProperty(name));
-
-        // An author's own properties could hold each other a million times.
-        leaveOut(...[...style].filter((name) => name.startsWith('--') && /var\(|,|^[^]{100}/i.test(read(name))));
-
-        const own = count(`${filter} ${read('filter', 'backdrop-filter')}`, /\(/g);
-        const all = own && own + findAround(element, filters);
-        if (all > MAX_FILTERS) {
-            element.removeAttribute('filter');
-            leaveOut('filter', 'backdrop-filter');
-        } else if (all) {
-            filters.set(element, all);
-        }
-
-        for (const name of ['box-shadow', 'text-shadow']) {
-            if (read(name) && shadows <= MAX_SHADOWS) {
-                const letters = name === 'text-shadow' ? element.textContent!.length : 0;
-                shadows += count(`,${read(name).replace(/\([^()]*\)/g, '')}`, /,/g) * (1 + letters / 10);
-            }
-            if (shadows > MAX_SHADOWS) {
-                leaveOut(name);
-            }
-        }
-
-        const columns = read('column-count', 'column-width').trim();
-        if (columns && (!(parseInt(columns) <= MAX_COLUMNS) || read(...LIMITS_HEIGHT).trim() || isStretched(element))) {
-            leaveOut('columns', 'column-count', 'column-width');
+    const styled = [...text.querySelectorAll<HTMLElement>('[style]')];
+    styled.filter((element) => /\\|--|column/i.test(element.getAttribute('style')!)).forEach(limitStyle);
+    for (const filter of text.querySelectorAll('filter')) {
+        if ([...filter.children].some((step) => !STEPS.test(step.localName))) {
+            filter.remove();
         }
     }
 
-    if (countRepeated(text) > MAX_REPEATED) {
-        text.querySelectorAll('svg').forEach((drawing) => drawing.remove());
+    const drawings = Array.from(text.querySelectorAll('svg'), (drawing) => drawing.outerHTML);
+    const written = `${drawings.join()}${styled.map((element) => element.getAttribute('style')).join()}`.toLowerCase();
+    for (const [name, most, count] of LIMITS) {
+        const word = name.replace('-mid', '');
+        const parts = written.includes(word) ? text.querySelectorAll(`${name}, [${name}], [style*="${word}" i]`) : [];
+        if (parts.length && countDrawn(text, parts, count) > most) {
+            parts.forEach((part) => (part.localName === name ? part.remove() : leaveOut(part, name)));
+        }
     }
 }
 
-const count = (text: string, what: RegExp): number => text.match(what)?.length ?? 0;
+const read = (part: Element, name: string): string =>
+    (part as HTMLElement).style?.getPropertyValue(name) || part.getAttribute(name) || '';
 
-function findAround(element: Element, filters: ReadonlyMap<Element, number>): number {
-    let around = element.parentElement;
-    while (around && !filters.has(around)) {
-        around = around.parentElement;
-    }
-
-    return (around && filters.get(around)) ?? 0;
+function leaveOut(part: Element, name: string): void {
+    part.removeAttribute(name);
+    (part as HTMLElement).style?.removeProperty(name);
 }
 
-/** Whether the element may be as high as something around it wants. */
-const isStretched = (element: Element): boolean =>
-    !!element.parentElement?.closest('[style*="flex" i], [style*="grid" i], [style*="column" i], [style*="\\\\"]');
+function limitStyle(element: HTMLElement): void {
+    const { parentElement, style } = element;
+    if (element.getAttribute('style')!.includes('\\')) {
+        // Written without escapes: whoever looks for a word finds it from now on.
+        element.setAttribute('style', style?.cssText ?? '');
+    }
+    // An author's own properties could hold each other a million times.
+    const own = [...(style ?? [])].filter((name) => name.startsWith('--') && /var\(|,|^[^]{100}/i.test(read(element, name)));
+    own.forEach((name) => leaveOut(element, name));
 
-export function countRepeated(text: Element): number {
+    const columns = `${read(element, 'column-count')} ${read(element, 'column-width')}`.trim();
+    if (
+        columns &&
+        (!(parseInt(columns) <= MAX_COLUMNS) ||
+            LIMITS_HEIGHT.some((name) => read(element, name)) ||
+            // It may be as high as something around it wants.
+            parentElement?.closest('[style*="flex" i], [style*="grid" i], [style*="column" i]'))
+    ) {
+        ['columns', 'column-count', 'column-width'].forEach((name) => leaveOut(element, name));
+    }
+}
+
+/** Goes through a text as a browser does, which draws what parts of a drawing refer to again for each of them. */
+function countDrawn(text: Element, parts: Iterable<Element>, count: (part: Element) => number): number {
+    const drawings = [...text.querySelectorAll('svg')];
     const targets = Map.groupBy(text.querySelectorAll('svg [id]'), ({ id }) => id);
-    const costs = new Map<string, number>();
-    const countIn = (element: Element): number => {
-        let repeated = 0;
-        for (const part of [element, ...element.querySelectorAll('*')]) {
-            for (const id of findReferences(part)) {
-                const cost = findCost(id);
-                // What it refers to may be meant for all that is in it.
-                repeated += cost && cost * (1 + part.querySelectorAll('*').length);
+    const inherited = drawings.some(({ outerHTML }) => /inherit/i.test(outerHTML)) ? /./ : /^(?:marker|pattern)$/;
+    const counts = new Map<Element, number>();
+    const countIn = (part: Element): number => {
+        let sum = counts.get(part);
+        if (sum === undefined) {
+            // Until it is known: nobody needs drawings that hold themselves.
+            counts.set(part, Infinity);
+            let inside = 0;
+            for (const child of part.children) {
+                inside += countIn(child);
             }
-            if (repeated > MAX_REPEATED) {
-                break;
+            for (const target of findReferences(part).flatMap((id) => targets.get(id) ?? [])) {
+                // All that is in the part may have the same from it.
+                inside += countIn(target) * (1 + (inherited.test(target.localName) ? part.querySelectorAll('*').length : 0));
             }
+            // What lies in layers may be drawn twice for each.
+            const isLayer = inside && ['filter', 'mask', 'opacity'].some((name) => read(part, name));
+            sum = count(part) + inside * (isLayer ? 2 : 1);
+            counts.set(part, sum);
         }
 
-        return repeated;
-    };
-    const findCost = (id: string): number => {
-        const known = costs.get(id);
-        if (known !== undefined) {
-            return known;
-        }
-        // Until it is known: nobody needs drawings that hold themselves.
-        costs.set(id, Infinity);
-        const cost = (targets.get(id) ?? []).reduce(
-            (sum, target) => sum + countSteps(target) + target.querySelectorAll('*').length + countIn(target),
-            0,
-        );
-        costs.set(id, cost);
-
-        return cost;
+        return sum;
     };
 
-    return targets.size ? countIn(text) : 0;
+    return [...drawings, ...parts].reduce((sum, part) => sum + (counts.has(part) ? 0 : countIn(part)), 0);
 }
 
-/** How many steps a filter takes, if it is one: each begins anew with all that came before what it works on. */
-function countSteps(target: Element): number {
-    const results = new Map<string | null, number>();
-    let last = 1;
-    for (const step of target.localName === 'filter' ? target.children : []) {
-        const nodes = step.querySelectorAll('feMergeNode');
-        const sources = nodes.length ? [...nodes].map((node) => node.getAttribute('in')) : [step.getAttribute('in')];
-        const others = step.hasAttribute('in2') ? [step.getAttribute('in2')] : [];
-        last = [...sources, ...others].reduce((sum, name) => sum + (name ? (results.get(name) ?? 1) : last), 1);
-        results.set(step.getAttribute('result'), last);
-    }
+/** What softens, or has more than one source, may double the time of what comes before it in the same filter. */
+function countBlurs(part: Element, name: string): number {
+    const blurs = read(part, name).match(/blur|shadow/g)?.length ?? 0;
+    const sources = part.localName === 'filter' ? part.querySelectorAll('[in2], feDropShadow, feMergeNode').length : 0;
 
-    return last;
+    return Number(/^fe(?:Drop|Gauss)/.test(part.localName)) + (blurs && 2 ** (blurs - 1)) + (sources && 2 ** (sources - 5));
+}
+
+/** By the numbers that say how long lines are, which are never too few, and by letters, whose lines nobody knows. */
+function countDashes(part: Element): number {
+    const dashes = addNumbers(read(part, 'stroke-dasharray'));
+
+    return dashes && (addNumbers(part.outerHTML) + 100 * part.textContent.length) / dashes;
+}
+
+/** Without those in names, colours and addresses. */
+function addNumbers(text: string): number {
+    const plain = text.replace(/(?:rgb|hsl|url)a?\([^)]*\)|data:[^"]*/g, '');
+    const numbers = plain.match(/(?<![a-z]{2}\w*|#\w*)\d*\.?\d+(?:e[-+]?\d+)?/gi) ?? [];
+
+    return numbers.reduce((sum, number) => sum + Number(number), 0);
 }

@@ -1,10 +1,7 @@
-import { countRepeated, limitEffects, MAX_REPEATED } from './effects';
+import { limitEffects } from './effects';
 
-/** An entity may hold others, and so a whole drawing may stand in one word. */
-const ENTITIES = /<!ENTITY/i;
-const XLINK = 'http://www.w3.org/1999/xlink';
-/** Drawings may hold others like that. */
-const DEEPEST = 5;
+/** So many letters the style sheets of a drawing may say of all its parts. */
+const MAX_STYLES = 1_000_000;
 
 /**
  * Leaves out drawings that are written into the address of a picture and would keep a browser busy for long, as they do in a text. Nobody
@@ -12,8 +9,8 @@ const DEEPEST = 5;
  */
 export function leaveOutCostlyPictures(text: Element): void {
     for (const element of text.querySelectorAll<HTMLElement>('[src], [poster], [srcset], [background], [style], image')) {
-        for (const { name, value } of [...element.attributes]) {
-            if (findPictures(element, name, value).some((address) => isCostly(address))) {
+        for (const { name, localName, value } of [...element.attributes]) {
+            if (findPictures(element, localName, value).some(isCostly)) {
                 element.removeAttribute(name);
             }
         }
@@ -30,48 +27,55 @@ function findPictures({ style }: HTMLElement, name: string, value: string): stri
         case 'srcset':
             return value.match(/data:\S+/gi) ?? [];
         default:
-            return /^(?:src|poster|background|(?:xlink:)?href)$/.test(name) ? [value] : [];
+            return /^(?:src|poster|background|href)$/.test(name) ? [value] : [];
     }
 }
 
-function isCostly(address: string, depth = 0): boolean {
+function isCostly(address: string): boolean {
     const [, type = '', data = ''] = /^data:([^,]*),(.*)$/s.exec(URL.parse(address)?.href ?? '') ?? [];
     if (!/^\s*image\/svg/i.test(type)) {
         return false;
     }
-    const drawing = read(type, data);
-    if (drawing === undefined) {
-        // Browsers cannot read it either.
-        return false;
-    }
-    if (ENTITIES.test(drawing) || depth > DEEPEST) {
+    try {
+        const text = parse(read(type, data));
+        const written = text.innerHTML;
+        limitEffects(text);
+        // Drawings may hold others like that.
+        leaveOutCostlyPictures(text);
+
+        return text.innerHTML !== written;
+    } catch {
+        // Browsers cannot read it either, or it would keep them busy already.
         return true;
     }
-    const root = new DOMParser().parseFromString(drawing, 'image/svg+xml').documentElement;
-    const parts = [root, ...root.querySelectorAll('*')];
-    for (const part of parts) {
-        // In a file of its own, anything may stand in place of "xlink".
-        const reference = part.getAttributeNS(XLINK, 'href');
-        if (reference && !part.hasAttribute('href')) {
-            part.setAttribute('href', reference);
+}
+
+function read(type: string, data: string): string {
+    const bytes = data.replace(/#.*$/s, '').replace(/%([\da-f]{2})/gi, (_found, code) => String.fromCharCode(parseInt(code, 16)));
+
+    return /;\s*base64\s*$/i.test(type) ? atob(bytes) : bytes;
+}
+
+/** Gives an element that holds the drawing. What its style sheets say is written at each part, since only there it is looked at. */
+function parse(drawing: string): Element {
+    if (/<!ENTITY/i.test(drawing)) {
+        throw new Error('One word may stand for a whole drawing.');
+    }
+    const page = new DOMParser().parseFromString(drawing, 'image/svg+xml');
+    const text = page.createElement('p');
+    text.append(page.documentElement);
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(Array.from(text.querySelectorAll('style'), ({ textContent }) => textContent).join('\n'));
+    let left = MAX_STYLES;
+    for (const { selectorText, style } of [...sheet.cssRules].filter((rule) => rule instanceof CSSStyleRule)) {
+        for (const part of text.querySelectorAll(selectorText)) {
+            part.setAttribute('style', `${part.getAttribute('style') ?? ''};${style.cssText}`);
+            left -= style.cssText.length;
+        }
+        if (left < 0) {
+            throw new Error('There are too many styles.');
         }
     }
 
-    const written = root.outerHTML;
-    limitEffects(root);
-
-    return (
-        root.outerHTML !== written ||
-        countRepeated(root) > MAX_REPEATED ||
-        parts.some((part) => isCostly(part.getAttribute('href') ?? '', depth + 1))
-    );
-}
-
-function read(type: string, data: string): string | undefined {
-    const bytes = data.replace(/#.*$/s, '').replace(/%([\da-f]{2})/gi, (_found, code) => String.fromCharCode(parseInt(code, 16)));
-    try {
-        return /;\s*base64\s*$/i.test(type) ? atob(bytes) : bytes;
-    } catch {
-        return undefined;
-    }
+    return text;
 }

@@ -76,9 +76,10 @@ export function removeIdPrefix(element: Element, name: string, value: string): s
 /** The ids of what a part of a drawing refers to. */
 export function findReferences(element: Element): string[] {
     const found: string[] = [];
-    for (const { name, value } of element.namespaceURI === SVG ? element.attributes : []) {
-        if (!ID_LISTS.has(name)) {
-            changeIds(element, name, value, (id) => {
+    // In a file of its own, anything may stand in place of "xlink".
+    for (const { localName, value } of element.namespaceURI === SVG ? element.attributes : []) {
+        if (!ID_LISTS.has(localName)) {
+            changeIds(element, localName, value, (id) => {
                 found.push(id);
 
                 return id;
