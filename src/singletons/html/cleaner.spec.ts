@@ -255,6 +255,7 @@ describe('CoreHtmlCleaner', () => {
             expect(show(write(bad))).toBe('<img>');
             expect(show(write(wrap(`<image href="${write(bad)}"/>`)))).toBe('<img>');
             expect(show(write(wrap(`<style>${classes}</style>${masks}<rect class="m7"/>`)))).toBe('<img>');
+            expect(show(write(wrap(`<style>@media all { ${classes} }</style>${masks}<rect class="m7"/>`)))).toBe('<img>');
             expect(show(write(wrap(`<style>.a { mask: url(#a) }</style><mask id="a"><rect/></mask><g class="a"/>`)))).toContain(
                 '"data:',
             );

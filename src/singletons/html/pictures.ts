@@ -67,7 +67,7 @@ function parse(drawing: string): Element {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(Array.from(text.querySelectorAll('style'), ({ textContent }) => textContent).join('\n'));
     let left = MAX_STYLES;
-    for (const { selectorText, style } of [...sheet.cssRules].filter((rule) => rule instanceof CSSStyleRule)) {
+    for (const { selectorText, style } of findRules(sheet)) {
         for (const part of text.querySelectorAll(selectorText)) {
             part.setAttribute('style', `${part.getAttribute('style') ?? ''};${style.cssText}`);
             left -= style.cssText.length;
@@ -79,3 +79,7 @@ function parse(drawing: string): Element {
 
     return text;
 }
+
+/** Also those for certain screens, and those within others. */
+const findRules = ({ cssRules = [] }: { cssRules?: Iterable<CSSRule> }): CSSStyleRule[] =>
+    [...cssRules].flatMap((rule) => [...(rule instanceof CSSStyleRule ? [rule] : []), ...findRules(rule as CSSGroupingRule)]);
