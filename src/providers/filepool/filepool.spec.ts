@@ -620,9 +620,6 @@ describe('the file pool', () => {
         vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile').mockRejectedValue(failure);
         await pool.prefetchPackage(siteId, [file], component, 1).catch(() => undefined);
         expect(await pool.getPackageStatus(siteId, component, 1)).toBe(expected);
-        // What lies in a cloud it may give to people alone.
-        await pool.prefetchPackage(siteId, [{ ...file, isexternalfile: true }], component, 2);
-        expect(await pool.getPackageStatus(siteId, component, 2)).toBe(DOWNLOADED);
     });
 
     it('downloads for a text what it shows from elsewhere too, and does without what another host keeps for itself', async () => {

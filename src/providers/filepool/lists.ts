@@ -231,8 +231,8 @@ export class CoreFilepoolLists {
         };
         if (prefetch) {
             await this.files.addToQueueByUrl(request).catch((error) => {
-                // Waiting for it would keep everything around it from ever being complete.
-                if (!this.isOutOfReach(file, error)) {
+                // Nobody can see it online either: waiting for it would keep everything around it from ever being complete.
+                if (!this.isMissing(error)) {
                     throw error;
                 }
             });
@@ -243,17 +243,12 @@ export class CoreFilepoolLists {
         }
     }
 
-    /** Nobody can see the file online either, or the site only leads to a cloud, which gives it to people, but not to apps. */
-    private isOutOfReach({ isexternalfile }: CoreFilepoolListedFile, error: unknown): boolean {
-        return this.isMissing(error) || (!!isexternalfile && this.app.isOnline());
-    }
-
     /**
      * Whether the app can get no copy of a file, however often it asks: there is none, or whoever has it keeps it for themselves. Browsers
      * don't tell that from a lost connection, so only what the site hands out or draws for everybody is asked for again.
      */
     private async isWithheld(siteId: string, file: CoreFilepoolListedFile, error: unknown): Promise<boolean> {
-        if (this.isOutOfReach(file, error) || this.utils.isWebServiceError(error)) {
+        if (this.isMissing(error) || this.utils.isWebServiceError(error)) {
             return true;
         }
         const fileurl = file.url || file.fileurl;

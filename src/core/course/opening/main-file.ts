@@ -127,9 +127,8 @@ export class CoreCourseMainFiles {
 
         status = await this.packages.getPackageStatus(siteId, component, componentId);
         if (!this.app.isOnline()) {
-            // What is downloaded lacks only what the site did not have, or what lies in a cloud.
-            const isGone = status === CoreConstants.DOWNLOADED && !this.getMainFile(moduleFiles).isexternalfile;
-            const text = isGone ? 'core.filenotfound' : 'core.networkerrormsg';
+            // What is downloaded lacks only what the site did not have.
+            const text = status === CoreConstants.DOWNLOADED ? 'core.filenotfound' : 'core.networkerrormsg';
 
             return toResult(await this.getCopy(moduleFiles, new CoreError(this.translate.instant(text))));
         }
