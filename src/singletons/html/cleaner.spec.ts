@@ -248,23 +248,29 @@ describe('CoreHtmlCleaner', () => {
         const formula = wrap(`<defs><path id="x" d="M0 0h9"/></defs>${'<use x:href="#x"/>'.repeat(500)}`);
         const escape = (drawing: string) => `data:image/svg+xml,${encodeURIComponent(drawing)}`;
         const encode = (drawing: string) => `data:image/svg+xml;charset=utf-8;base64,${btoa(drawing)}`;
-        const show = (address: string) => CoreHtmlCleaner.clean(`<img src="${address}">`);
+        const write = (address: string) => `<img src="${address}">`;
+        /** The drawing that people see. */
+        const show = (address: string) =>
+            decodeURIComponent(CoreHtmlCleaner.cleanToFragment(write(address)).querySelector('img')!.getAttribute('src') ?? '');
 
-        for (const write of [escape, encode]) {
-            expect(show(write(formula))).toContain('src="data:');
-            expect(show(write(bad))).toBe('<img>');
-            expect(show(write(wrap(`<image href="${write(bad)}"/>`)))).toBe('<img>');
-            expect(show(write(wrap(`<style>${classes}</style>${masks}<rect class="m7"/>`)))).toBe('<img>');
-            expect(show(write(wrap(`<style>@media all { ${classes} }</style>${masks}<rect class="m7"/>`)))).toBe('<img>');
-            expect(show(write(wrap(`<style>.a { mask: url(#a) }</style><mask id="a"><rect/></mask><g class="a"/>`)))).toContain(
-                '"data:',
+        for (const pack of [escape, encode]) {
+            expect(show(pack(formula))).toContain('data:');
+            expect(show(pack(bad))).toBe('');
+            expect(show(pack(wrap(`<image href="${pack(bad)}"/>`)))).toMatch(/<image ?\/?>/);
+            for (const rules of [classes, `@media all { ${classes} }`, classes.replaceAll('.m', ':root .m')]) {
+                expect(show(pack(wrap(`<style>${rules}</style>${masks}<rect class="m7"/>`)))).toBe('');
+            }
+            expect(show(pack(wrap(`<style>.a { mask: url(#a) }</style><mask id="a"><rect/></mask><g class="a"/>`)))).toContain(
+                'data:',
             );
-            expect(show(write(wrap(`<g filter="blur(9px)">`.repeat(20) + '</g>'.repeat(20))))).toBe('<img>');
-            expect(show(write(wrap('&a;', '<!DOCTYPE svg [<!ENTITY a "<rect/>">]>')))).toBe('<img>');
-            expect(CoreHtmlCleaner.clean(`<p style="background: url('${write(bad)}')">x</p>`)).toBe('<p>x</p>');
-            expect(CoreHtmlCleaner.clean(`<img srcset="${write(bad)} 1x">`)).toBe('<img>');
+            expect(show(pack(wrap(`<g filter="blur(9px)">`.repeat(20) + '</g>'.repeat(20))))).toMatch(/<svg[^>]*>(<g>){19}<g\/>/);
+            expect(show(pack(wrap('&a;', '<!DOCTYPE svg [<!ENTITY a "<rect/>">]>')))).toBe('');
+            expect(CoreHtmlCleaner.clean(`<p style="background: url('${pack(bad)}')">x</p>`)).not.toContain('data:');
+            expect(CoreHtmlCleaner.clean(`<img srcset="${pack(bad)} 1x">`)).not.toContain('data:');
+            // Who corrects a word of the text takes nothing away from others.
+            expect(CoreHtmlCleaner.restore(CoreHtmlCleaner.clean(write(pack(bad))))).toBe(write(pack(bad)));
         }
-        expect(show(escape(bad).replace('data:', 'DA\tTA:'))).toBe('<img>');
+        expect(show(escape(bad).replace('data:', 'DA\tTA:'))).toBe('');
     });
 
     it('keeps what authors use of all this', () => {

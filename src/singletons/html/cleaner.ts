@@ -6,7 +6,7 @@ import { isStoredFileUrl } from '@device/stored-files';
 import { AUTHORED_PREFIX, confineEmbedded, putPathAside, restoreEmbedded } from './frames';
 import { limitCost } from './cost';
 import { limitEffects } from './effects';
-import { leaveOutCostlyPictures } from './pictures';
+import { limitPictures } from './pictures';
 import { addIdPrefix, ID_PREFIX, nameDrawings, removeIdPrefix } from './references';
 import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './signs';
 
@@ -172,7 +172,7 @@ export class CoreHtmlCleaner {
                 if (node.nodeName === 'BODY') {
                     const text = node as Element;
                     limitEffects(text);
-                    leaveOutCostlyPictures(text);
+                    limitPictures(text);
                     drawings = text.querySelector('svg') ? nameDrawings(text.innerHTML) : '';
                 }
             });

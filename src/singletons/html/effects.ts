@@ -11,7 +11,7 @@ const LIMITS: [name: string, most: number, count: (part: Element) => number][] =
     ['-webkit-text-stroke', 100_000, (part) => addNumbers(read(part, '-webkit-text-stroke')) * part.textContent.length],
     ['backdrop-filter', 150, (part) => countBlurs(part, 'backdrop-filter')],
     ['filter', 150, (part) => countBlurs(part, 'filter')],
-    ['stroke-dasharray', 300_000, countDashes],
+    ['stroke-dasharray', 2_000_000, countDashes],
     ['svg', 200_000, () => 1],
 ];
 
@@ -33,7 +33,7 @@ export function limitEffects(text: Element): void {
         }
     }
 
-    const drawings = Array.from(text.querySelectorAll('svg'), (drawing) => drawing.outerHTML);
+    const drawings = Array.from(text.querySelectorAll('svg:not(svg svg)'), (drawing) => drawing.outerHTML);
     const written = `${drawings.join()}${styled.map((element) => element.getAttribute('style')).join()}`.toLowerCase();
     for (const [name, most, count] of LIMITS) {
         const word = name.replace('-mid', '');
@@ -59,7 +59,9 @@ function limitStyle(element: HTMLElement): void {
         element.setAttribute('style', style?.cssText ?? '');
     }
     // An author's own properties could hold each other a million times.
-    const own = [...(style ?? [])].filter((name) => name.startsWith('--') && /var\(|,|^[^]{100}/i.test(read(element, name)));
+    const own = [...(style ?? [])].filter(
+        (name) => name.startsWith('--') && /var\(|url\(|,|^[^]{100}/i.test(read(element, name)),
+    );
     own.forEach((name) => leaveOut(element, name));
 
     const columns = `${read(element, 'column-count')} ${read(element, 'column-width')}`.trim();
@@ -76,7 +78,7 @@ function limitStyle(element: HTMLElement): void {
 
 /** Goes through a text as a browser does, which draws what parts of a drawing refer to again for each of them. */
 function countDrawn(text: Element, parts: Iterable<Element>, count: (part: Element) => number): number {
-    const drawings = [...text.querySelectorAll('svg')];
+    const drawings = [...text.querySelectorAll('svg:not(svg svg)')];
     const targets = Map.groupBy(text.querySelectorAll('svg [id]'), ({ id }) => id);
     const inherited = drawings.some(({ outerHTML }) => /inherit/i.test(outerHTML)) ? /./ : /^(?:marker|pattern)$/;
     const counts = new Map<Element, number>();
@@ -89,12 +91,16 @@ function countDrawn(text: Element, parts: Iterable<Element>, count: (part: Eleme
             for (const child of part.children) {
                 inside += countIn(child);
             }
-            for (const target of findReferences(part).flatMap((id) => targets.get(id) ?? [])) {
-                // All that is in the part may have the same from it.
-                inside += countIn(target) * (1 + (inherited.test(target.localName) ? part.querySelectorAll('*').length : 0));
+            for (const id of findReferences(part)) {
+                // Of several with that id, browsers take one. All that is in the part may have the same from it.
+                const costs = (targets.get(id) ?? []).map(
+                    (target) =>
+                        countIn(target) * (1 + (inherited.test(target.localName) ? part.querySelectorAll('*').length : 0)),
+                );
+                inside += costs.reduce((most, cost) => Math.max(most, cost), 0);
             }
             // What lies in layers may be drawn twice for each.
-            const isLayer = inside && ['filter', 'mask', 'opacity'].some((name) => read(part, name));
+            const isLayer = inside && (read(part, 'filter') || read(part, 'mask') || Number(read(part, 'opacity') || 1) !== 1);
             sum = count(part) + inside * (isLayer ? 2 : 1);
             counts.set(part, sum);
         }

@@ -47,6 +47,17 @@ function change(element: Element, name: string, value: string | null): void {
     }
 }
 
+/** Changes an attribute, or leaves it out. Of pictures, whoever edits the text gives the site their own address again. */
+export function changeEmbedded(element: Element, name: string, value: string | null): void {
+    if (NAMED.includes(element.nodeName.toUpperCase()) && CHANGED.includes(name)) {
+        change(element, name, value);
+    } else if (value === null) {
+        element.removeAttribute(name);
+    } else {
+        element.setAttribute(name, value);
+    }
+}
+
 /**
  * A path in a text is one of the author's site, and browsers would look for it at the app. So it waits beside the attribute for whoever
  * knows the site.
