@@ -118,7 +118,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     constructor() {
         super();
         void this.pageRegistry.loadAhead('AddonModForumDiscussionPage');
-        // Beside the list there is always something to read, also when a phone is turned.
+        // Beside the list there is something to read, also when a phone is turned.
         effect(() => {
             if (this.splitView()?.isOn() && this.loaded() && this.activity()) {
                 untracked(() => this.showFirst());
@@ -390,15 +390,10 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     private showFirst(): void {
-        const [waiting] = this.offlineDiscussions();
         const [first] = this.discussions();
-        if (this.splitView()?.hasItem()) {
-            return;
-        }
-        if (first) {
+        // What waits to be sent opens for those who want to change it: its upload would stop.
+        if (first && !this.splitView()?.hasItem()) {
             this.openDiscussion(first);
-        } else if (waiting) {
-            this.openNewDiscussion(waiting.timecreated);
         }
     }
 }

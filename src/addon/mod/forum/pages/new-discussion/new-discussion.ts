@@ -189,8 +189,10 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     private async loadWaiting(): Promise<AddonModForumOfflineDiscussionEntry | undefined> {
         const [forumId, timeCreated] = [Number(this.forumId()), this.timeCreated()];
         const id = this.sync.getNewDiscussionSyncId(forumId, timeCreated);
-        this.editing ??= this.screen.hold(() => this.sync.startEditing(id, this.siteId));
-        await this.editing.stopUploads();
+        if (!this.editing) {
+            this.editing = this.screen.hold(() => this.sync.startEditing(id, this.siteId));
+            await this.editing.stopUploads();
+        }
         await this.editing.ready;
         const waiting = await this.offline.getNewDiscussion(forumId, timeCreated, this.siteId).catch(() => undefined);
         this.waiting.set(waiting);
