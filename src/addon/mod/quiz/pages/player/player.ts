@@ -822,7 +822,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 throw error;
             }
             await waitForNextTry(this.network, GAP);
-            if (!this.app.isOnline() || this.isPast()) {
+            if (!this.app.isOnline() || this.isPast() || this.screen.isGone) {
                 throw error;
             }
             await task();
