@@ -84,7 +84,7 @@ test('a reply whose answer got lost is corrected while the site is silent, and s
     await expect(reply).toContainText('It found a shell.');
 
     site.control.behave();
-    await expect(reply).not.toContainText('Waits to be sent');
+    await expect(reply.filter({ hasText: 'Waits to be sent' })).toHaveCount(0);
     await expect(reply).toHaveCount(1);
     await expect(reply).toContainText('It found a shell.');
 });
