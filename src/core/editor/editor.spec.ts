@@ -157,6 +157,16 @@ describe('The editor', () => {
         expect(control.value).toBe(`<p><video src="${picture}"></video></p><ul><li>One</li></ul>`);
     });
 
+    it('gives drawings back as they were written, also with what takes long to draw', async () => {
+        const marked =
+            '<svg><defs><marker id="a"><path d="M0 0h1"></path></marker></defs><path d="M0 0h9" marker-mid="url(#a)"></path></svg>';
+        const { area, control } = await open(`<p>One</p>${marked}`);
+        expect(area.innerHTML).not.toContain('marker-mid');
+        area.querySelector('p')!.textContent = 'Two';
+        area.dispatchEvent(new Event('input'));
+        expect(control.value).toBe(`<p>Two</p>${marked}`);
+    });
+
     it('gives formulas back without what the site puts around them', async () => {
         const { area, control, type } = await open(
             '<span class="filter_mathjaxloader_equation"><p>Let <span class="nolink">\\(x\\)</span> be</p></span>',

@@ -201,7 +201,7 @@ describe('CoreHtmlCleaner', () => {
             /<svg/,
         ],
         ['layers without end', `<svg>${'<g opacity=".9">'.repeat(100)}<rect/></svg>`, /<svg/],
-        ['filters that do more than soften and colour', filter('<feOffset/><feMorphology radius="99"/>'), /<filter|<fe/],
+        ['filters that do more than soften and colour', filter('<feMorphology radius="99"/><feTurbulence/>'), /<fe[MT]/],
         [
             'a filter that begins anew with each step',
             filter('<feMerge result="a"><feMergeNode in="a"/><feMergeNode in="a"/></feMerge>'.repeat(30)),

@@ -27,9 +27,9 @@ const LIMITS_HEIGHT = ['all', 'aspect-ratio', 'block-size', 'contain', 'height',
 export function limitEffects(text: Element): void {
     const styled = [...text.querySelectorAll<HTMLElement>('[style]')];
     styled.filter((element) => /\\|--|column/i.test(element.getAttribute('style')!)).forEach(limitStyle);
-    for (const filter of text.querySelectorAll('filter')) {
-        if ([...filter.children].some((step) => !STEPS.test(step.localName))) {
-            filter.remove();
+    for (const step of text.querySelectorAll('filter > *')) {
+        if (!STEPS.test(step.localName)) {
+            step.replaceWith(makeStandIn(step));
         }
     }
 
@@ -50,6 +50,20 @@ const read = (part: Element, name: string): string =>
 function leaveOut(part: Element, name: string): void {
     part.removeAttribute(name);
     (part as HTMLElement).style?.removeProperty(name);
+}
+
+/** Gives a step of a filter that hands on what it gets, or nothing where the other one made something of its own. */
+function makeStandIn(step: Element): Element {
+    const makesOwn = /^fe(?:Image|Turbulence)$/i.test(step.localName);
+    const standIn = step.ownerDocument.createElementNS(step.namespaceURI, makesOwn ? 'feFlood' : 'feOffset');
+    for (const name of ['in', 'result'].filter((name) => step.hasAttribute(name))) {
+        standIn.setAttribute(name, step.getAttribute(name)!);
+    }
+    if (makesOwn) {
+        standIn.setAttribute('flood-opacity', '0');
+    }
+
+    return standIn;
 }
 
 function limitStyle(element: HTMLElement): void {

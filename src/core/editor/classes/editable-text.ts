@@ -18,6 +18,11 @@ const ADDED_BY_SITE = '.filter_mathjaxloader_equation .nolink, .filter_mathjaxlo
 
 const inert = document.implementation.createHTMLDocument('');
 
+const DRAWINGS = 'svg:not(svg svg)';
+
+/** As their authors wrote them: what takes long to draw is left out while a text is edited, and comes back then. */
+const authoredDrawings = new WeakMap<Element, Element>();
+
 /** An empty paragraph has room for the caret only with a line break. */
 const EMPTY = '<p><br></p>';
 
@@ -26,7 +31,17 @@ const EMPTY = '<p><br></p>';
  * aside, so that the caller can show stored copies. `readEditable` gives them back.
  */
 export function toEditable(html: string | null | undefined): DocumentFragment {
-    const fragment = CoreHtmlCleaner.cleanToFragment(html?.trim() ? asAuthored(html) : EMPTY);
+    const text = html?.trim() ? asAuthored(html) : EMPTY;
+    const fragment = CoreHtmlCleaner.cleanToFragment(text);
+    const drawings = fragment.querySelectorAll(DRAWINGS);
+    if (drawings.length) {
+        const box = inert.createElement('div');
+        box.innerHTML = limitCost(text);
+        const authored = box.querySelectorAll(DRAWINGS);
+        drawings.forEach(
+            (drawing, index) => drawings.length === authored.length && authoredDrawings.set(drawing, authored[index]),
+        );
+    }
     for (const element of fragment.querySelectorAll('iframe, object, embed')) {
         putAside(element, 'src');
         putAside(element, 'data');
@@ -53,6 +68,13 @@ export function readEditable(area: Element): string {
     }
 
     const copy = inert.importNode(area, true);
+    const drawings = [...copy.querySelectorAll(DRAWINGS)];
+    area.querySelectorAll(DRAWINGS).forEach((drawing, index) => {
+        const authored = authoredDrawings.get(drawing);
+        if (authored) {
+            drawings[index].replaceWith(authored.cloneNode(true));
+        }
+    });
     removeNeedless(copy);
     restoreAddresses(copy);
     for (const [tag, tidyTag] of Object.entries(TIDY_TAGS)) {
