@@ -3,6 +3,7 @@ import { Platform } from '@ionic/angular/platform';
 import { merge, switchMap, timer } from 'rxjs';
 
 import { DeviceNetwork } from '@device/network';
+import { REST_TIME } from '@navigation/screen';
 import { CoreSiteSilence } from '@providers/site/silence';
 import { promiseWorks, toParts } from '@providers/utils/promises';
 import { whenIdle } from '@singletons/idle';
@@ -27,6 +28,8 @@ const MEDIA = 'img, track, audio, video';
 export class CoreFailedMedia {
     /** What has failed, and how often it did so although its server answered. */
     private readonly failures = new WeakMap<Element, number>();
+    /** Since when. */
+    private readonly failedAt = new WeakMap<Element, number>();
     /** What is being loaded anew. */
     private readonly tried = new WeakSet<Element>();
 
@@ -63,7 +66,7 @@ export class CoreFailedMedia {
     private tryAgain(element: Element): void {
         this.tried.add(element);
         if (element instanceof HTMLMediaElement) {
-            loadPlayer(element);
+            loadPlayer(element, Date.now() - this.failedAt.get(element)! < REST_TIME);
         } else if (element instanceof HTMLImageElement) {
             loadPicture(element).catch(() => this.note(element));
         } else {
@@ -76,6 +79,9 @@ export class CoreFailedMedia {
         const element = target.localName === 'source' ? target.closest('audio, video') : target;
         if (!element?.matches(MEDIA)) {
             return;
+        }
+        if (!this.failures.has(element)) {
+            this.failedAt.set(element, Date.now());
         }
         const failures = this.failures.get(element) ?? 0;
         this.failures.set(element, failures);
@@ -95,13 +101,12 @@ export class CoreFailedMedia {
 export const hasPlayerFailed = ({ error, networkState }: HTMLMediaElement): boolean =>
     !!error || networkState === HTMLMediaElement.NETWORK_NO_SOURCE;
 
-/** It goes on where it was. */
-function loadPlayer(player: HTMLMediaElement): void {
+/** It goes on where it was. What fell silent long ago does so only in sight, where people can stop it. */
+function loadPlayer(player: HTMLMediaElement, isMissed: boolean): void {
     const { currentTime, paused } = player;
     player.load();
     player.currentTime = currentTime;
-    // What is covered by another screen, people could not stop.
-    if (!paused && player.checkVisibility()) {
+    if (!paused && (isMissed || player.checkVisibility())) {
         player.play().catch(() => undefined);
     }
 }

@@ -84,6 +84,8 @@ export class CoreSitePluginsProvider {
             updateFrequency: CoreSite.FREQUENCY_OFTEN,
             // The arguments tell of the window, the language and the version too. What was seen serves whatever those are.
             getEmergencyCacheUsingCacheKey: true,
+            // Some methods of plug-ins do their work when they are read.
+            isRepeatable: false,
             ...preSets,
             cacheKey: this.getContentCacheKey(component, method, this.omitOwnUser(args, site)),
             shape: { 'templates?': [{ html: '' }], 'otherdata?': [{ name: '' }] },

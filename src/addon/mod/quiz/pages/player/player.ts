@@ -438,9 +438,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             this.sync.noteLeft(this.play()!),
             site.outlasts(this.turns.run('page', async () => undefined)),
         ]);
-        await this.answers.leavePage();
-        await this.sendStored();
-        endLeaving();
+        try {
+            await this.answers.leavePage();
+            await this.sendStored();
+        } finally {
+            endLeaving();
+        }
     }
 
     /** Takes what was answered offline to the site, if that can be reached. Never fails: what stays is sent later. */
