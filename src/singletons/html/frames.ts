@@ -31,27 +31,16 @@ export const AUTHORED_PREFIX = 'data-authored-';
 
 const authored = (name: string) => AUTHORED_PREFIX + name;
 
-/** Changes an attribute so that `restoreEmbedded` can take it back. */
-function change(element: Element, name: string, value: string | null): void {
+/** Changes an attribute, or leaves it out, so that `restoreEmbedded` can take it back where it knows it. */
+export function change(element: Element, name: string, value: string | null): void {
     const before = element.getAttribute(name);
     if (before === value) {
         return;
     }
-    if (!element.hasAttribute(authored(name))) {
+    if (NAMED.includes(element.nodeName.toUpperCase()) && CHANGED.includes(name) && !element.hasAttribute(authored(name))) {
         element.setAttribute(authored(name), before ?? ABSENT);
     }
     if (value === null) {
-        element.removeAttribute(name);
-    } else {
-        element.setAttribute(name, value);
-    }
-}
-
-/** Changes an attribute, or leaves it out. Of pictures, whoever edits the text gives the site their own address again. */
-export function changeEmbedded(element: Element, name: string, value: string | null): void {
-    if (NAMED.includes(element.nodeName.toUpperCase()) && CHANGED.includes(name)) {
-        change(element, name, value);
-    } else if (value === null) {
         element.removeAttribute(name);
     } else {
         element.setAttribute(name, value);

@@ -1,5 +1,5 @@
 import { limitEffects } from './effects';
-import { changeEmbedded } from './frames';
+import { change } from './frames';
 
 /** So many letters the style sheets of a drawing may say of all its parts. */
 const MAX_STYLES = 1_000_000;
@@ -13,7 +13,7 @@ export function limitPictures(text: Element): void {
         for (const { name, localName, value } of [...element.attributes]) {
             const limited = replacePictures(element, localName, value);
             if (limited !== value) {
-                changeEmbedded(element, name, limited || null);
+                change(element, name, limited || null);
             }
         }
     }

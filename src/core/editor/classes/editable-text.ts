@@ -1,3 +1,4 @@
+import { convertToElement } from '@providers/utils/dom-html';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { limitCost } from '@singletons/html/cost';
 
@@ -35,12 +36,10 @@ export function toEditable(html: string | null | undefined): DocumentFragment {
     const fragment = CoreHtmlCleaner.cleanToFragment(text);
     const drawings = fragment.querySelectorAll(DRAWINGS);
     if (drawings.length) {
-        const box = inert.createElement('div');
-        box.innerHTML = limitCost(text);
-        const authored = box.querySelectorAll(DRAWINGS);
-        drawings.forEach(
-            (drawing, index) => drawings.length === authored.length && authoredDrawings.set(drawing, authored[index]),
-        );
+        const authored = convertToElement(text).querySelectorAll(DRAWINGS);
+        if (authored.length === drawings.length) {
+            drawings.forEach((drawing, index) => authoredDrawings.set(drawing, authored[index]));
+        }
     }
     for (const element of fragment.querySelectorAll('iframe, object, embed')) {
         putAside(element, 'src');
