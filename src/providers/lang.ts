@@ -6,7 +6,6 @@ import { firstValueFrom } from 'rxjs';
 
 import { CoreConfigConstants } from '@configconstants';
 import { DeviceGlobalization } from '@device/globalization';
-import { makeSingleton } from '@singletons/core.singletons';
 import { keepTrying } from '@singletons/fetch-once';
 
 import { CoreAppProvider } from './app';
@@ -232,5 +231,3 @@ export class CoreLangProvider {
         return text.replaceAll('$a->', '$a.').replace(/\{+([^{}\s]+)\}+/g, '{{$1}}');
     }
 }
-
-export class CoreLang extends makeSingleton(CoreLangProvider) {}

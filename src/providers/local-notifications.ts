@@ -8,7 +8,6 @@ import { CoreConstants } from '@singletons/constants';
 import { DeviceInformation } from '@device/information';
 import { DeviceLocalNotification, DeviceLocalNotificationEvent, DeviceLocalNotifications } from '@device/local-notifications';
 import { DevicePush } from '@device/push';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
 import { CoreConfigProvider } from './config';
@@ -249,5 +248,3 @@ export class CoreLocalNotificationsProvider {
         return this.queueRunner.run(id, job, { allowRepeated: true });
     }
 }
-
-export class CoreLocalNotifications extends makeSingleton(CoreLocalNotificationsProvider) {}

@@ -3,7 +3,6 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreInterceptor } from '@classes/interceptor';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreAppProvider } from './app';
 import { CoreLoggerProvider } from './logger';
@@ -271,5 +270,3 @@ export class CoreWSProvider {
         return typeof answer === preSets.typeExpected ? (answer as T) : refuse('core.errorinvalidresponse');
     }
 }
-
-export class CoreWS extends makeSingleton(CoreWSProvider) {}

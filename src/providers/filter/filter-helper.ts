@@ -5,7 +5,6 @@ import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreSitesProvider } from '../sites';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreFilterDelegate } from './delegate';
 import { CoreFilterFamilies } from './families';
@@ -143,5 +142,3 @@ export class CoreFilterHelperProvider {
         return contexts[contextLevel]?.[instanceId] ?? [];
     }
 }
-
-export class CoreFilterHelper extends makeSingleton(CoreFilterHelperProvider) {}

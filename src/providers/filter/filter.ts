@@ -5,7 +5,6 @@ import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
 import { CoreTextUtilsProvider } from '../utils/text';
-import { makeSingleton } from '@singletons/core.singletons';
 import { replaceTags } from '@singletons/html/cost';
 
 import { CoreFilterDelegate } from './delegate';
@@ -229,5 +228,3 @@ function getName({ contextlevel, instanceid }: { contextlevel: string; instancei
 function isSame(a: CoreFilterContext, b: CoreFilterContext): boolean {
     return a.contextlevel === b.contextlevel && a.instanceid === b.instanceid;
 }
-
-export class CoreFilter extends makeSingleton(CoreFilterProvider) {}

@@ -4,7 +4,6 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSitesReadingStrategy } from '@providers/sites/records';
-import { makeSingleton } from '@singletons/core.singletons';
 
 /** A skill that a badge stands for. */
 export interface AddonBadgesAlignment {
@@ -95,5 +94,3 @@ export class AddonBadgesProvider {
         return `${AddonBadgesProvider.ROOT_CACHE_KEY}badges:${courseId}:${userId}`;
     }
 }
-
-export class AddonBadges extends makeSingleton(AddonBadgesProvider) {}

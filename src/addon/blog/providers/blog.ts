@@ -6,7 +6,6 @@ import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 /** Which entries are wanted: those of a user, a course ... Without any, all. */
 export interface AddonBlogFilter {
@@ -117,5 +116,3 @@ export class AddonBlogProvider {
         return this.utils.objectToArrayOfObjects(filter, 'name', 'value');
     }
 }
-
-export class AddonBlog extends makeSingleton(AddonBlogProvider) {}

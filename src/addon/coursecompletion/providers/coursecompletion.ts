@@ -7,7 +7,6 @@ import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { makeSingleton } from '@singletons/core.singletons';
 
 export interface AddonCourseCompletionCriterion {
     /** 1 when the user marks the course complete. */
@@ -165,5 +164,3 @@ export class AddonCourseCompletionProvider {
         return !userId || Number(userId) === this.sites.getCurrentSiteUserId();
     }
 }
-
-export class AddonCourseCompletion extends makeSingleton(AddonCourseCompletionProvider) {}

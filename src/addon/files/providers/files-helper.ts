@@ -4,7 +4,6 @@ import { TranslateService } from '@ngx-translate/core';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonFilesPrivateFilesInfo, AddonFilesProvider } from './files';
 
@@ -57,5 +56,3 @@ export class AddonFilesHelperProvider {
         return limit === Infinity ? -1 : limit;
     }
 }
-
-export class AddonFilesHelper extends makeSingleton(AddonFilesHelperProvider) {}

@@ -4,7 +4,6 @@ import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import type { CoreWSExternalFile } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 /** The trees of files that a site keeps: the user's own, and those for everybody. */
 export type AddonFilesRoot = 'my' | 'site';
@@ -188,5 +187,3 @@ export class AddonFilesProvider {
         return `${ROOT_CACHE_KEY}privateInfo:${userId}`;
     }
 }
-
-export class AddonFiles extends makeSingleton(AddonFilesProvider) {}

@@ -4,7 +4,6 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreOfflineRow, CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import type { AddonMessagesConversation } from './records';
 
@@ -164,5 +163,3 @@ export class AddonMessagesOfflineProvider {
         return this.lastTime;
     }
 }
-
-export class AddonMessagesOffline extends makeSingleton(AddonMessagesOfflineProvider) {}

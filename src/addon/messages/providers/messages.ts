@@ -3,7 +3,6 @@ import { inject, Service } from '@angular/core';
 import type { CoreSiteReadPreSets } from '@providers/site';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonMessagesDiscussionsReading } from './messages-discussions';
 import type {
@@ -268,5 +267,3 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         return site.read<T>(method, data, { getFromCache: false, shape });
     }
 }
-
-export class AddonMessages extends makeSingleton(AddonMessagesProvider) {}

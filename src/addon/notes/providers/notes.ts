@@ -9,7 +9,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonNotesOfflineProvider } from './notes-offline';
 import { AddonNotesSync } from './notes-sync';
@@ -200,5 +199,3 @@ export class AddonNotesProvider {
         this.events.trigger(CoreEventsProvider.ANSWERS_OUTDATED, { cacheKeys }, siteId);
     }
 }
-
-export class AddonNotes extends makeSingleton(AddonNotesProvider) {}

@@ -11,7 +11,6 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import {
     AddonNotificationsPage,
@@ -353,5 +352,3 @@ function findCourseId(text: string): number | undefined {
 
     return Number(id) || undefined;
 }
-
-export class AddonNotifications extends makeSingleton(AddonNotificationsProvider) {}

@@ -3,7 +3,6 @@ import { Observable, Subject } from 'rxjs';
 
 import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import { CoreSite } from '@providers/site';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreBlockDefaultHandler } from './default-block-handler';
 import { CoreBlockHandlerData, CoreCourseBlock } from './records';
@@ -79,5 +78,3 @@ export class CoreBlockDelegate extends CoreDelegate<CoreBlockHandler> {
         this.blocksUpdate.next();
     }
 }
-
-export class CoreBlock extends makeSingleton(CoreBlockDelegate) {}

@@ -6,7 +6,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCommentsOfflineProvider } from './offline';
 import type { CoreCommentsComment, CoreCommentsEventItem, CoreCommentsItem, CoreCommentsPage } from './records';
@@ -213,5 +212,3 @@ export class CoreCommentsProvider {
         return `${ROOT_CACHE_KEY}${contextLevel}:${instanceId}:${component}:${itemId}:${area}`;
     }
 }
-
-export class CoreComments extends makeSingleton(CoreCommentsProvider) {}

@@ -3,7 +3,6 @@ import { ComponentRef, createComponent, EnvironmentInjector, inject, Injector, S
 import { CoreError } from '@classes/error';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import type { AccountGuard } from '../classes/account-guard';
 import type { TemplateCompiler } from '../classes/template-compiler';
@@ -97,5 +96,3 @@ export class CoreCompileProvider {
     /** A direct `eval` sees the function around it, so this one holds nothing. */
     private readonly evalInContext = new Function('return eval(arguments[0])') as (this: object, script: string) => unknown;
 }
-
-export class CoreCompile extends makeSingleton(CoreCompileProvider) {}

@@ -3,7 +3,6 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreCoursesCompletion } from './asked';
 import { CoreCoursesProvider } from './courses';
@@ -157,5 +156,3 @@ export class CoreCoursesHelperProvider {
             : undefined;
     }
 }
-
-export class CoreCoursesHelper extends makeSingleton(CoreCoursesHelperProvider) {}

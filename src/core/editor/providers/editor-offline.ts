@@ -8,7 +8,6 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { limitCost } from '@singletons/html/cost';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreEditorLastWords } from '../classes/last-words';
 
@@ -360,5 +359,3 @@ function createDraft(
         originalcontent: originalContent || previous?.originalcontent || null,
     };
 }
-
-export class CoreEditorOffline extends makeSingleton(CoreEditorOfflineProvider) {}

@@ -12,7 +12,6 @@ import type { CoreLoadingHandle } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import type { CoreWSUploadFileResult } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CaptureFlows } from '../classes/capture-flows';
 import { FileProgress, GuardedUpload } from '../classes/guarded-upload';
@@ -322,5 +321,3 @@ export class CoreFileUploaderHelperProvider {
         return this.text.concatenatePaths(folder, await this.files.getUniqueNameInFolder(folder, name, defaultExt));
     }
 }
-
-export class CoreFileUploaderHelper extends makeSingleton(CoreFileUploaderHelperProvider) {}

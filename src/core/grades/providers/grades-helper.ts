@@ -10,7 +10,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesReadingStrategy } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreGradesProvider } from './grades';
 import {
@@ -204,5 +203,3 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
 function byId<Course extends { id: number }>(courses: Course[]): Record<number, Course> {
     return Object.fromEntries(courses.map((course) => [course.id, course]));
 }
-
-export class CoreGradesHelper extends makeSingleton(CoreGradesHelperProvider) {}

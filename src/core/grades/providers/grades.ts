@@ -7,7 +7,6 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreGradesCourseGrade, CoreGradesItem, CoreGradesTable } from './records';
 
@@ -207,5 +206,3 @@ export class CoreGradesProvider {
         return course?.fullname ?? '';
     }
 }
-
-export class CoreGrades extends makeSingleton(CoreGradesProvider) {}

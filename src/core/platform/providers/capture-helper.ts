@@ -5,7 +5,6 @@ import { DeviceCamera, DeviceCameraOptions } from '@device/camera';
 import { DeviceCaptureOptions, DeviceMediaCapture, DeviceMediaFile } from '@device/media-capture';
 import { CoreAppProvider } from '@providers/app';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
-import { makeSingleton } from '@singletons/core.singletons';
 
 /** What the capture page makes: "image" for the camera, which wants its address, "captureimage" for the media capture. */
 export type CoreCaptureType = 'audio' | 'video' | 'image' | 'captureimage';
@@ -106,5 +105,3 @@ export class CorePlatformCaptureHelperProvider {
         };
     }
 }
-
-export class CorePlatformCaptureHelper extends makeSingleton(CorePlatformCaptureHelperProvider) {}

@@ -1,7 +1,6 @@
 import { Service } from '@angular/core';
 
 import { CoreInitDelegate, CoreInitHandler } from '@providers/init';
-import { makeSingleton } from '@singletons/core.singletons';
 import { injectLazy } from '@singletons/lazy-service';
 
 import type { CorePlatformDescribeItem, CorePlatformFetchItems, CorePlatformItem, CorePlatformLastItem } from './new-items';
@@ -58,5 +57,3 @@ export class CorePlatformHelperProvider implements CoreInitHandler {
         return (await this.newItems()).storeLast(component, item, siteId);
     }
 }
-
-export class CorePlatformHelper extends makeSingleton(CorePlatformHelperProvider) {}

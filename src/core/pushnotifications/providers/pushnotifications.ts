@@ -16,7 +16,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreConstants } from '@singletons/constants';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CorePushNotificationsAnalytics } from './analytics';
 import { CorePushNotificationsBadges, CorePushNotificationsCount } from './badges';
@@ -303,5 +302,3 @@ export class CorePushNotificationsProvider {
         };
     }
 }
-
-export class CorePushNotifications extends makeSingleton(CorePushNotificationsProvider) {}

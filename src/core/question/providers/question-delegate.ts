@@ -1,7 +1,6 @@
 import { Injector, Service, Type } from '@angular/core';
 
 import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreQuestionBaseHandler } from '../classes/base-question-handler';
 import type { CoreQuestionAnswers, CoreQuestionJudgement, CoreQuestionOwner, CoreQuestionRecord } from './records';
@@ -181,5 +180,3 @@ export class CoreQuestionDelegate extends CoreDelegate<CoreQuestionHandler> {
 }
 
 const keyOf = ({ type }: Pick<CoreQuestionRecord, 'type'>) => `qtype_${type}`;
-
-export class CoreQuestionTypes extends makeSingleton(CoreQuestionDelegate) {}

@@ -12,7 +12,6 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import * as correctness from '../classes/correctness';
 import { removeQuestionPrefix } from '../classes/names';
@@ -273,5 +272,3 @@ export class CoreQuestionHelperProvider {
         );
     }
 }
-
-export class CoreQuestionHelper extends makeSingleton(CoreQuestionHelperProvider) {}

@@ -1,7 +1,6 @@
 import { Service } from '@angular/core';
 
 import { CoreOfflineRow, CoreOfflineTable, integer, json, text, withNewColumn } from '@providers/sync/offline-table';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import type { CoreRatingItem, CoreRatingItemSet } from './records';
 
@@ -107,5 +106,3 @@ export class CoreRatingOfflineProvider {
         return conditions;
     }
 }
-
-export class CoreRatingOffline extends makeSingleton(CoreRatingOfflineProvider) {}

@@ -5,7 +5,6 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { inParts } from '@providers/utils/promises';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreGivenRating, CoreRatingOfflineProvider } from './rating-offline';
 import { CoreRatingSync } from './rating-sync';
@@ -191,5 +190,3 @@ export class CoreRatingProvider {
         return `CoreRating:${[contextLevel, instanceId, component, ratingArea, itemId, scaleId, sort].join(':')}`;
     }
 }
-
-export class CoreRating extends makeSingleton(CoreRatingProvider) {}

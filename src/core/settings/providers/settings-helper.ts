@@ -18,7 +18,6 @@ import { quoteName } from '@providers/utils/quote-name';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 import { sum } from '@singletons/array';
 import { CoreConstants } from '@singletons/constants';
-import { makeSingleton } from '@singletons/core.singletons';
 
 /** What an account keeps on the device. */
 export interface CoreSiteStorageUsage {
@@ -280,5 +279,3 @@ export class CoreSettingsHelper {
         return syncOnlyOnWifi && this.app.isNetworkAccessLimited() ? 'core.settings.cannotsyncwithoutwifi' : undefined;
     }
 }
-
-export class CoreSettings extends makeSingleton(CoreSettingsHelper) {}

@@ -12,7 +12,6 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreAlertHandle, CoreDomUtilsProvider } from '@providers/utils/dom';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreSharedFilesProvider } from './sharedfiles';
 
@@ -189,5 +188,3 @@ export class CoreSharedFilesHelperProvider {
         return namesake ? this.askRenameReplace(namesake.name, freeName) : freeName;
     }
 }
-
-export class CoreSharedFilesHelper extends makeSingleton(CoreSharedFilesHelperProvider) {}

@@ -10,7 +10,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { makeSingleton } from '@singletons/core.singletons';
 
 const COMPARED_AT_ONCE = 1048576;
 
@@ -180,5 +179,3 @@ async function hasSameContent(a: Blob, b: Blob): Promise<boolean> {
 
     return a.size === b.size;
 }
-
-export class CoreSharedFiles extends makeSingleton(CoreSharedFilesProvider) {}

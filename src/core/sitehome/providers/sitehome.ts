@@ -4,7 +4,6 @@ import { CoreError } from '@classes/error';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreSiteHomeForum, CoreSiteHomeForums } from './news';
 
@@ -57,5 +56,3 @@ export class CoreSiteHomeProvider {
         return site?.isFeatureDisabled('CoreMainMenuDelegate_CoreSiteHome') ?? false;
     }
 }
-
-export class CoreSiteHome extends makeSingleton(CoreSiteHomeProvider) {}

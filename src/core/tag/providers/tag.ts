@@ -5,7 +5,6 @@ import { CoreError } from '@classes/error';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSError } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 export interface CoreTagCollection {
     id: number;
@@ -222,8 +221,6 @@ export class CoreTagProvider {
         return `${CoreTagProvider.ROOT_CACHE_KEY}index:${request.map(toFlag).join(':')}`;
     }
 }
-
-export class CoreTag extends makeSingleton(CoreTagProvider) {}
 
 /** Links say 1 where pages say true. */
 function toFlag(value: string | number | boolean): string | number {

@@ -1,7 +1,6 @@
 import { ComponentRef, Injector, Service, Type } from '@angular/core';
 
 import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
-import { makeSingleton } from '@singletons/core.singletons';
 
 /** A custom field of user profiles: its definition in a site's sign-up settings, or a user's value of it. */
 export interface CoreUserProfileField {
@@ -119,8 +118,6 @@ export class CoreUserProfileFieldDelegate extends CoreDelegate<CoreUserProfileFi
         return !!fields?.some((field) => !!field.required && !this.hasHandler(getType(field)));
     }
 }
-
-export class CoreUserProfileFields extends makeSingleton(CoreUserProfileFieldDelegate) {}
 
 /** The name of a field's control in a form, and of its value on the site. */
 export function getControlName({ shortname }: CoreUserProfileField): string {

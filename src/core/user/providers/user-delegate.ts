@@ -5,7 +5,6 @@ import type { CoreCoursesOptions } from '@core/courses/providers/records';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
 import { CoreEventsProvider } from '@providers/events';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import type { CoreUserProfile } from './records';
 
@@ -174,5 +173,3 @@ export class CoreUserDelegate extends CoreDelegate<CoreUserProfileHandler> {
         });
     }
 }
-
-export class CoreUserHandlers extends makeSingleton(CoreUserDelegate) {}

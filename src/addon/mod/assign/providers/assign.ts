@@ -6,7 +6,6 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import type { AddonModAssignPluginSources } from '../classes/submission-handler';
 import { AddonModAssignHelper } from './assign-helper';
@@ -267,5 +266,3 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         }
     }
 }
-
-export class AddonModAssign extends makeSingleton(AddonModAssignProvider) {}

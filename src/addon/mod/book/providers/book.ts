@@ -6,7 +6,6 @@ import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreCourseTextFiles } from '@core/activity/providers/text-files';
 import { CoreTagItem } from '@core/tag/providers/tag';
 import { CoreSitesProvider } from '@providers/sites';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { getChapterFiles } from './chapters';
 
@@ -56,5 +55,3 @@ export class AddonModBookProvider {
         return this.records.logView('mod_book_view_book', params, id, name, siteId);
     }
 }
-
-export class AddonModBook extends makeSingleton(AddonModBookProvider) {}

@@ -7,7 +7,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModChoiceOfflineProvider } from './choice-offline';
 import { AddonModChoiceSync } from './choice-sync';
@@ -204,5 +203,3 @@ export class AddonModChoiceProvider {
         return (await AddonModChoiceSync.instance.outbox.submit(row, siteId)).sent;
     }
 }
-
-export class AddonModChoice extends makeSingleton(AddonModChoiceProvider) {}

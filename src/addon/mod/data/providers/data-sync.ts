@@ -10,7 +10,6 @@ import { askSite, CoreOutboxCandidates, CoreOutboxQuestion, CoreOutboxWriting, i
 import { combineResults, type CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreOutboxDescription, CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { CoreWSError } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { isRequired } from '../classes/field-handler';
 import { AddonModDataProvider } from './data';
@@ -484,5 +483,3 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 /** Whether an entry is still the one that was approved. */
 const isAsShown = ({ shown }: AddonModDataOfflineAction, { approved, timemodified }: AddonModDataEntry): boolean =>
     shown === null || !!approved || Number(timemodified) <= shown;
-
-export class AddonModDataSync extends makeSingleton(AddonModDataSyncProvider) {}

@@ -5,7 +5,6 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { hasCaptcha, readFields, withoutCaptcha } from '../classes/answers';
 import { getPageOf } from '../classes/items';
@@ -392,5 +391,3 @@ function enterAnswers(items: AddonModFeedbackWSItem[], { values, waiting }: User
 
     return items;
 }
-
-export class AddonModFeedback extends makeSingleton(AddonModFeedbackProvider) {}

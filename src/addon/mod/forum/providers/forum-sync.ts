@@ -6,7 +6,6 @@ import type { CoreOutboxCandidates, CoreOutboxQuestion, CoreOutboxWriting } from
 import { CoreOutboxSending, CoreOutboxStoredAnswers } from '@providers/sync/outbox';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError, CoreWSExternalFile } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModForumProvider } from './forum';
 import {
@@ -342,5 +341,3 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
 
 /** Sites have several numbers for everybody. */
 const toGroup = (id?: number) => Math.max(0, Number(id) || 0);
-
-export class AddonModForumSync extends makeSingleton(AddonModForumSyncProvider) {}

@@ -7,7 +7,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import type { CoreWSExternalFile } from '@providers/ws/records';
-import { makeSingleton } from '@singletons/core.singletons';
 
 export interface AddonModLabelLabel extends CoreCourseActivityRecord {
     /** HTML: the text of the label. */
@@ -61,5 +60,3 @@ export class AddonModLabelProvider {
         return this.records.isAvailable(site);
     }
 }
-
-export class AddonModLabel extends makeSingleton(AddonModLabelProvider) {}

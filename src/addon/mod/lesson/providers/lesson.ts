@@ -12,7 +12,6 @@ import { CoreOfflineTable, integer, text } from '@providers/sync/offline-table';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { isSet } from '../classes/flag';
 import { LESSON_OTHER_ANSWERS, LessonJump, LessonPageKind, LessonPageType, MULTIANSWER_DELIMITER } from '../constants';
@@ -482,5 +481,3 @@ export class AddonModLessonProvider {
         return isJson ? { ...entry, value: this.textUtils.parseJSON<unknown>(value, value) } : entry;
     }
 }
-
-export class AddonModLesson extends makeSingleton(AddonModLessonProvider) {}

@@ -6,7 +6,6 @@ import { CoreCourseTextFiles } from '@core/activity/providers/text-files';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModPageProvider } from './page';
 
@@ -54,5 +53,3 @@ export class AddonModPageHelperProvider {
         );
     }
 }
-
-export class AddonModPageHelper extends makeSingleton(AddonModPageHelperProvider) {}

@@ -7,7 +7,6 @@ import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { makeSingleton } from '@singletons/core.singletons';
 
 export interface AddonModPagePage extends CoreCourseActivityRecord {
     name: string;
@@ -73,5 +72,3 @@ export class AddonModPageProvider {
         return this.records.logView('mod_page_view_page', { pageid: id }, id, name, siteId);
     }
 }
-
-export class AddonModPage extends makeSingleton(AddonModPageProvider) {}

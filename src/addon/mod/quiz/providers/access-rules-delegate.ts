@@ -1,7 +1,6 @@
 import { Injector, Service, Type } from '@angular/core';
 
 import { CoreDelegate, CoreDelegateHandler } from '@providers/delegate';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import type { AddonModQuizAttemptWSData, AddonModQuizPreflightData, AddonModQuizQuizWSData } from './records';
 
@@ -145,5 +144,3 @@ export class AddonModQuizAccessRuleDelegate extends CoreDelegate<AddonModQuizAcc
         await Promise.allSettled((rules ?? []).map(call));
     }
 }
-
-export class AddonModQuizAccessRules extends makeSingleton(AddonModQuizAccessRuleDelegate) {}

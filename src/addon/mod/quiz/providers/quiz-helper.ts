@@ -15,7 +15,6 @@ import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
 import { AddonModQuizProvider } from './quiz';
@@ -298,5 +297,3 @@ export class AddonModQuizHelperProvider {
         return waiting ? Object.assign(attempt, { currentpage: waiting.currentpage }) : attempt;
     }
 }
-
-export class AddonModQuizHelper extends makeSingleton(AddonModQuizHelperProvider) {}

@@ -8,7 +8,6 @@ import type { SQLiteDB, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlite
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreOfflineRow, CoreOfflineTable, integer, json, withNewColumn } from '@providers/sync/offline-table';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModQuizWords } from './quiz-words';
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from './records';
@@ -319,5 +318,3 @@ const getOwner = ({ attempt, quiz }: AddonModQuizPlay) => ({
     attemptId: attempt.id,
     userId: attempt.userid,
 });
-
-export class AddonModQuizOffline extends makeSingleton(AddonModQuizOfflineProvider) {}

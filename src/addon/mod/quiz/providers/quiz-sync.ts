@@ -7,7 +7,6 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing, CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreHeldWork } from '@providers/sync/held-work';
 import type { CoreOutboxStoredAnswers } from '@providers/sync/outbox';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules, AddonModQuizPreflightError } from './attempt-rules';
@@ -263,5 +262,3 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
 function getKey({ id, quizid, timecreated, userid }: AddonModQuizAttemptDBRecord): string {
     return [id, quizid, userid, timecreated].join();
 }
-
-export class AddonModQuizSync extends makeSingleton(AddonModQuizSyncProvider) {}

@@ -6,7 +6,6 @@ import { CorePushNotificationsProvider } from '@core/pushnotifications/providers
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreWSError } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { getPages } from '../classes/layout';
 import { AddonModQuizOfflineProvider } from './quiz-offline';
@@ -300,5 +299,3 @@ function toList(answers: CoreQuestionAnswers): { name: string; value: string }[]
         value: typeof value === 'boolean' ? String(Number(value)) : String(value ?? ''),
     }));
 }
-
-export class AddonModQuiz extends makeSingleton(AddonModQuizProvider) {}

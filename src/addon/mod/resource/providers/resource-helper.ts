@@ -11,7 +11,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreConstants } from '@singletons/constants';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModResourceProvider } from './resource';
 
@@ -105,5 +104,3 @@ export class AddonModResourceHelperProvider {
         return { module, courseId, component: AddonModResourceProvider.COMPONENT, componentId: module.id, siteId };
     }
 }
-
-export class AddonModResourceHelper extends makeSingleton(AddonModResourceHelperProvider) {}

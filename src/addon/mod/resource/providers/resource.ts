@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activity/classes/activity-records';
 import { CoreSitesProvider } from '@providers/sites';
-import { makeSingleton } from '@singletons/core.singletons';
 
 export interface AddonModResourceResource extends CoreCourseActivityRecord {
     /** How the site shows the file: one of the constants `RESOURCELIB_DISPLAY_...`. */
@@ -33,5 +32,3 @@ export class AddonModResourceProvider {
         return this.records.logView('mod_resource_view_resource', { resourceid: id }, id, name, siteId);
     }
 }
-
-export class AddonModResource extends makeSingleton(AddonModResourceProvider) {}

@@ -9,7 +9,6 @@ import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 import { CoreHeldWork, CoreHeldWorkPlace } from '@providers/sync/held-work';
 import { CoreWaitingWork } from '@providers/sync/waiting-work';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { isAsKnown, renumberAttempts } from '../classes/collisions';
 import { getScosWithData, isAttemptIncomplete } from '../classes/contents';
@@ -312,5 +311,3 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         }
     }
 }
-
-export class AddonModScormSync extends makeSingleton(AddonModScormSyncProvider) {}

@@ -9,7 +9,6 @@ import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSError } from '@providers/ws/error';
 import { CoreWSExternalWarning } from '@providers/ws/records';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import * as constants from '../constants';
 import { countAttempts } from '../classes/grades';
@@ -267,8 +266,6 @@ export class AddonModScormProvider {
         return this.records.logActivityView(scormid, name, siteId);
     }
 }
-
-export class AddonModScorm extends makeSingleton(AddonModScormProvider) {}
 
 const toMap = (entries: readonly AddonModScormDataEntry[]) =>
     Object.fromEntries(entries.map(({ element, value }) => [element, String(value ?? '')]));

@@ -6,7 +6,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreWSError } from '@providers/ws';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { AddonModSurveyOfflineProvider } from './survey-offline';
 import { AddonModSurveySync } from './survey-sync';
@@ -98,5 +97,3 @@ export class AddonModSurveyProvider {
         return this.records.logActivityView(surveyId, name, siteId);
     }
 }
-
-export class AddonModSurvey extends makeSingleton(AddonModSurveyProvider) {}

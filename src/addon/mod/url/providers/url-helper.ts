@@ -10,7 +10,6 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWindow } from '@providers/window';
 import { CoreConstants } from '@singletons/constants';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
-import { makeSingleton } from '@singletons/core.singletons';
 import { readSiteAddress } from '@singletons/site-address';
 
 import { AddonModUrlProvider } from './url';
@@ -78,5 +77,3 @@ export class AddonModUrlHelperProvider {
         }
     }
 }
-
-export class AddonModUrlHelper extends makeSingleton(AddonModUrlHelperProvider) {}

@@ -4,7 +4,6 @@ import { CoreCourseActivityRecord, CoreCourseActivityRecords } from '@core/activ
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreConstants } from '@singletons/constants';
-import { makeSingleton } from '@singletons/core.singletons';
 import { readSiteAddress } from '@singletons/site-address';
 
 export interface AddonModUrlUrl extends CoreCourseActivityRecord {
@@ -78,5 +77,3 @@ export class AddonModUrlProvider {
         return this.records.logView('mod_url_view_url', { urlid: id }, id, name, siteId);
     }
 }
-
-export class AddonModUrl extends makeSingleton(AddonModUrlProvider) {}

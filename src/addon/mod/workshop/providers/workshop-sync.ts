@@ -12,7 +12,6 @@ import { findChanges } from '@providers/utils/changes';
 import { getLastSecond } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalFile } from '@providers/ws/records';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { parseFields } from '../classes/form-fields';
 import { toPoints } from '../classes/work';
@@ -531,5 +530,3 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         return merged;
     }
 }
-
-export class AddonModWorkshopSync extends makeSingleton(AddonModWorkshopSyncProvider) {}

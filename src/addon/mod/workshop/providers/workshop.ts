@@ -9,7 +9,6 @@ import { readPages } from '@providers/utils/promises';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 import type { CoreWSExternalWarning } from '@providers/ws/records';
-import { makeSingleton } from '@singletons/core.singletons';
 
 import { parseFields } from '../classes/form-fields';
 import { ExamplesMode, REPORT_PAGE_SIZE, SubmissionType, WorkshopPhase } from '../constants';
@@ -451,5 +450,3 @@ export class AddonModWorkshopProvider {
         return answer;
     }
 }
-
-export class AddonModWorkshop extends makeSingleton(AddonModWorkshopProvider) {}
