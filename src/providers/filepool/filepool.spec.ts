@@ -535,10 +535,10 @@ describe('the file pool', () => {
     });
 
     it.each([
-        // Files of 2 MB each that a text links to, on Wi-Fi and on a phone that does not say what it is on.
-        [true, ['a.pdf', 'b.pdf', 'c.pdf']],
+        // Files of 2 MB each that a text has, on Wi-Fi and on a phone that does not say what it is on.
+        [true, ['a.pdf', 'film.mp4', 'b.pdf', 'c.pdf', 'sound.mp3']],
         [false, ['a.pdf', 'b.pdf']],
-    ])('fetches unasked no films, and little on mobile data; free: %s', async (isFree, expected) => {
+    ])('fetches unasked what stands in a text, but no films, and little, on mobile data; free: %s', async (isFree, expected) => {
         vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(isFree);
         vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileSize').mockResolvedValue(2 * 1024 * 1024);
         const fetched: string[] = [];

@@ -21,7 +21,7 @@ export interface CoreFilepoolOffer {
 
 const MEGABYTE = 1024 * 1024;
 
-/** Up to this size sounds and films come before anybody plays them. */
+/** Up to this size sounds and films come on mobile data before anybody plays them. */
 const MAX_PLAYED = MEGABYTE;
 
 /** What one activity may cost on mobile data before anybody asks for more of it. */
@@ -36,10 +36,13 @@ export class CoreFilepoolUnasked {
     private readonly accepted = new Map<string, Map<string, number>>();
 
     accepts({ fileId, url, size, owner, isShown }: CoreFilepoolOffer): boolean {
+        if (this.app.isDataFree()) {
+            return this.shouldDownload(size);
+        }
         if (size > MAX_PLAYED && this.isPlayed(url)) {
             return false;
         }
-        if (isShown || this.app.isDataFree()) {
+        if (isShown) {
             return this.shouldDownload(size);
         }
         const key = `${owner.siteId}/${owner.component}/${owner.componentId}`;

@@ -65,7 +65,8 @@ describe('Pages', () => {
         await vi.waitFor(() => expect(element.textContent).toContain('Last changed'), { timeout: 20_000 });
     });
 
-    it('leave a film to those who download it, and keep it when a word is corrected', async () => {
+    it('leave a film to those who download it on mobile data, and keep it when a word is corrected', async () => {
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(false);
         const film = 'tides.webm';
         const { control } = tests.site;
         const getFetched = () =>

@@ -71,8 +71,8 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
     }
 
     /**
-     * Downloads a resource that is not on the device, or no more as it is on the site, and sees to it that its `contents` are known. Films
-     * and sounds, and what mobile data should not pay for, come only when somebody plays or downloads them, but for those of packages.
+     * Downloads a resource that is not on the device, or no more as it is on the site, and sees to it that its `contents` are known. What
+     * mobile data should not pay for, as films and sounds, comes only when somebody plays or downloads it, but for that of packages.
      *
      * @param contentsAlreadyLoaded Whether they have just been read.
      */
