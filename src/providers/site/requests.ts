@@ -29,6 +29,9 @@ import { CoreSiteSilence } from './silence';
 /** Fails once nobody wants to wait for a silent site any more: somebody is about to change what it was asked for. */
 export const patienceEnd = new AsyncVariable<Promise<never>>();
 
+/** For work that nobody watches, such as a download: gives what its requests wait for, so that others come first, if anything. */
+export const givesWay = new AsyncVariable<() => Promise<unknown> | undefined>();
+
 const BATCH_FUNCTION = 'tool_mobile_call_external_functions';
 
 /** A site whose database knows only short characters answers these to longer ones. */
@@ -118,6 +121,10 @@ export class CoreSiteRequests {
     }
 
     async request<T>(method: string, data: object, givenPreSets: CoreSiteRequestPreSets): Promise<T> {
+        const turn = givesWay.get()?.();
+        if (turn) {
+            await turn;
+        }
         const isOfflineDisabled = this.site.isOfflineDisabled();
         if (isOfflineDisabled && !this.app.isOnline()) {
             throw this.ws.notReached('core.errorofflinedisabled');

@@ -58,6 +58,8 @@ export interface CoreFileSizeSum {
     total: boolean;
     /** The account to download them for: nobody else is asked. */
     siteId?: string;
+    /** Stands above the question. */
+    title?: string;
 }
 
 /** The scrollable content of a page: the component, as a view query gives it, or its element. */

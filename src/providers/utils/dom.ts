@@ -284,7 +284,7 @@ export class CoreDomUtilsProvider {
             if (size.siteId) {
                 this.injector.get(CoreSitesProvider).stopIfLeft(size.siteId);
             }
-            await this.showConfirm(question);
+            await this.showConfirm(question, size.title);
         }
     }
 

@@ -110,8 +110,10 @@ export class CoreCourseDownloads {
         Object.assign(data, { downloadSucceeded: false, prefetchCourseIcon: 'spinner', title: 'core.downloading' });
 
         try {
-            const sections = this.chooseSections(await this.getSections(course.id, siteId), given.sections);
-            await this.sectionDownloads.confirmSize(course.id, undefined, sections, true, siteId);
+            const current = await this.lasting.goFirst(() => this.getSections(course.id, siteId));
+            const sections = this.chooseSections(current, given.sections);
+            const name = this.textUtils.readName(course.displayname || course.fullname);
+            await this.sectionDownloads.confirmSize(course.id, undefined, sections, true, siteId, name);
             // From here on the course's status tells the screens how things stand.
             await this.prefetch(course, await this.getParts(course, { ...given, sections }, siteId), siteId);
         } catch (error) {

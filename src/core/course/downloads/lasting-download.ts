@@ -6,8 +6,10 @@ import { DeviceLastingStorage } from '@device/lasting-storage';
 import { DeviceNetwork } from '@device/network';
 import { DeviceWakefulness } from '@device/wakefulness';
 import { CoreAppProvider } from '@providers/app';
+import { givesWay } from '@providers/site/requests';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 
 /** How often a part that lost its connection is done again although the site answers: the gap may have been short. */
@@ -15,6 +17,9 @@ const MAX_REPEATS = 2;
 
 /** How long after a vain question a site is asked again, in milliseconds. */
 const PAUSE = 10000;
+
+/** For how long downloads give way, in milliseconds: what people wait for may itself need something that is on its way for a download. */
+const LONGEST_TURN = 10000;
 
 /** Lets downloads that people asked for outlast a lost connection, and says so while they wait. */
 @Service()
@@ -31,6 +36,8 @@ export class CoreCourseLastingDownload {
     private losses = 0;
     /** By the accounts whose sites are waited for. */
     private readonly returns = new Map<string, Promise<boolean>>();
+    /** What downloads give way to. */
+    private readonly ahead = new Set<Promise<unknown>>();
 
     constructor() {
         this.network.onDisconnect().subscribe(() => {
@@ -55,7 +62,10 @@ export class CoreCourseLastingDownload {
                 const wasOnline = this.app.isOnline();
                 const losses = wasOnline ? this.losses : 0;
                 try {
-                    return await this.wakefulness.during(download);
+                    return await givesWay.run(
+                        () => (this.ahead.size ? Promise.all(this.ahead) : undefined),
+                        () => this.wakefulness.during(download),
+                    );
                 } catch (error) {
                     const isOnline = this.app.isOnline();
                     // What was lost in a short gap may fail only when there is a connection again.
@@ -78,6 +88,15 @@ export class CoreCourseLastingDownload {
         } finally {
             this.running--;
         }
+    }
+
+    /** Does something that people wait for, such as measuring what they want next, before the downloads that are under way go on. */
+    goFirst<T>(work: () => Promise<T>): Promise<T> {
+        const result = work();
+        const turn: Promise<unknown> = promiseWorks(timeoutPromise(result, LONGEST_TURN)).then(() => this.ahead.delete(turn));
+        this.ahead.add(turn);
+
+        return result;
     }
 
     /**

@@ -121,24 +121,33 @@ export class CoreCourseSectionDownloads {
         }
     }
 
-    /** Asks whether to download one section, or all of a list. */
+    /**
+     * Asks whether to download one section, or all of a list.
+     *
+     * @param title Names what it is about, where people may have asked for more meanwhile.
+     */
     async confirmSize(
         courseId: number,
         section: CoreCourseSection | undefined,
         sections: CoreCourseSection[],
         alwaysConfirm: boolean,
         siteId: string,
+        title?: string,
     ): Promise<void> {
         const asked = section && !isAllSections(section) ? [section] : sections.filter((entry) => !isAllSections(entry));
-        await this.loadContents(asked, courseId, siteId);
-        const sizes = await Promise.all(
-            asked.map(({ modules }) => this.prefetchDelegate.getDownloadSize(modules ?? [], courseId, siteId)),
-        );
+        const sizes = await this.lasting.goFirst(async () => {
+            await this.loadContents(asked, courseId, siteId);
+
+            return Promise.all(
+                asked.map(({ modules }) => this.prefetchDelegate.getDownloadSize(modules ?? [], courseId, siteId)),
+            );
+        });
         const hasEmbeddedFiles = asked.some(({ summary }) => this.getSummaryFiles(summary).length);
         const size: CoreFileSizeSum = {
             size: sizes.reduce((sum, entry) => sum + entry.size, 0),
             total: !hasEmbeddedFiles && sizes.every(({ total }) => total),
             siteId,
+            title,
         };
 
         await this.domUtils.confirmDownloadSize(size, undefined, undefined, undefined, undefined, alwaysConfirm);
