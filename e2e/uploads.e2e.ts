@@ -170,6 +170,46 @@ test('whoever sees that the wrong file is going up takes another one, and only t
     expect(site.control.calls().filter((call) => saves.includes(call))).toEqual(saves);
 });
 
+test('whoever only looks at what is going up does not stop it', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const places = [
+        { name: 'What did you find?', form: 'forum-new-discussion', begin: 'Start a discussion', title: 'Subject' },
+        { name: 'A glossary', form: 'glossary-edit', begin: 'Add an entry', title: 'Word or phrase' },
+    ];
+    for (const { name, form, begin, title } of places) {
+        const page = await openActivity(app, site, name);
+        const writing = screen(app, `addon-mod-${form}`);
+        await page.getByRole('button', { name: begin }).click();
+        await writing.getByLabel(title).fill('Whelk');
+        await writing.locator('[contenteditable=true]').fill('Look!');
+        await writing.getByRole('button', { name: 'Add file' }).click();
+        await chooseFile(app, 'whelk.txt');
+        const arrival = Promise.withResolvers<void>();
+        let uploads = 0;
+        await context.route(/\/webservice\/upload\.php/, async (route) => {
+            uploads++;
+            await arrival.promise;
+            await route.continue();
+        });
+        await writing.getByRole('button', { name: /^(Save|Send)$/ }).click();
+        const waits = page.getByText(/Not sent yet|Waits to be sent/).first();
+        await expect(waits).toBeVisible();
+
+        await page
+            .getByRole('button', { name: /^Whelk/ })
+            .first()
+            .click();
+        await expect(writing.getByLabel(title)).toHaveValue('Whelk');
+        await expect(writing.getByText('whelk.txt')).toBeVisible();
+        arrival.resolve();
+        // There is nothing to change any more.
+        await expect(writing).toBeHidden();
+        await expect(waits).toBeHidden();
+        expect(uploads).toBe(1);
+        await context.unrouteAll();
+    }
+});
+
 test('a reply whose photo never gets through holds back no other, and says so itself', async ({ app, site }) => {
     await logInAs(app, site);
     const forum = await openActivity(app, site, 'What did you find?');

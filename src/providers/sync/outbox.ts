@@ -236,7 +236,12 @@ export interface CoreOutboxResult<Row, Answer = unknown> extends CoreSyncResult 
 
 /** A row that is being edited. */
 export interface CoreOutboxEditing<Row> {
+    /** As it is once nothing of its item is on its way any more. */
     row: Promise<Row | undefined>;
+    /** As it is to be shown until then. */
+    shown: Promise<Row | undefined>;
+    /** Stops what is done to send it, as that of `CoreSyncEditing`. */
+    stopUploads(): Promise<unknown>;
     /** Lets the item go. */
     end(): void;
 }
@@ -300,17 +305,25 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     /**
      * Takes a waiting row for editing: nothing of its item is sent meanwhile, and its files stop going up. `row` gives it as it is once
      * nothing is on its way any more, and nothing if the site has it by then. That is asked when its answer got lost.
+     *
+     * @param isShown Whether people may only want to look at it. What is on its way goes on then, until `stopUploads`.
      */
-    edit(row: Row, siteId: string): CoreOutboxEditing<Row> {
-        const editing = this.owner.startEditing(this.options.getItemId(row), siteId);
+    edit(row: Row, siteId: string, isShown = false): CoreOutboxEditing<Row> {
+        const itemId = this.options.getItemId(row);
+        const isUnderWay = this.getUnderWay(itemId, siteId).length > 0 || this.owner.isSyncing(itemId, siteId);
+        const { end, ready, stopUploads } = this.owner.startEditing(itemId, siteId);
+        const find = async () => (await this.openRows(siteId)).getCurrent(row);
         const read = async () => {
-            await editing.stopUploads();
-            await editing.ready;
+            if (!isShown) {
+                await stopUploads();
+            }
+            await ready;
 
-            return (await this.openRows(siteId)).getCurrent(row);
+            return find();
         };
+        const left = read();
 
-        return { row: read(), end: editing.end };
+        return { row: left, shown: isShown && isUnderWay ? find() : left, stopUploads, end };
     }
 
     /**

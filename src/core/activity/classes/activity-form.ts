@@ -20,6 +20,8 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFormRef } from '@providers/utils/dom-types';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreWaitingWork } from './waiting-work';
+
 /** What a form is made of. */
 export interface CoreCourseActivityFormOptions<Row extends object> {
     /** Holds what is written. */
@@ -28,7 +30,7 @@ export interface CoreCourseActivityFormOptions<Row extends object> {
     element: () => CoreFormRef;
     /** Where it waits to be sent. */
     outbox: {
-        edit(row: Row, siteId: string): CoreOutboxEditing<Row>;
+        edit(row: Row, siteId: string, isShown?: boolean): CoreOutboxEditing<Row>;
         submit(row: Row, siteId?: string, isWaiting?: () => boolean, draft?: CoreOutboxDraft): Promise<{ sent: boolean }>;
     };
     /** For rows that bring files: their `CoreOutboxFiles`. */
@@ -110,11 +112,12 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
 
     private waiting?: Row;
     private fill: (row?: Row) => unknown = () => undefined;
-    private editing?: CoreOutboxEditing<Row>;
+    private readonly work: CoreWaitingWork<Row>;
     /** What counts as unchanged. */
     private original?: { value: unknown; files: CoreAttachment[] };
 
     constructor(private readonly options: CoreCourseActivityFormOptions<Row>) {
+        this.work = new CoreWaitingWork(options.outbox, () => this.load());
         inject(DestroyRef).onDestroy(() => this.uploader.clearTmpFiles(this.files));
         const { choices } = options;
         if (choices) {
@@ -148,9 +151,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         try {
             let row: Row | undefined;
             if (this.waiting) {
-                const { waiting } = this;
-                this.editing ??= this.screen.hold(() => this.options.outbox.edit(waiting, this.siteId));
-                row = await this.editing.row;
+                row = await this.work.open(this.waiting);
                 if (!row) {
                     this.waiting = undefined;
                     return await this.leave(true);
@@ -179,6 +180,9 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
      */
     async send(row: Omit<Row, 'files'>, place: CoreCourseActivityFormPlace): Promise<boolean> {
         const { outbox, outboxFiles } = this.options;
+        if (this.waiting && !(await this.work.keepBack())) {
+            return false;
+        }
         let complete = row as Row;
         return this.sendBy(async (draft) => {
             complete = (await outboxFiles?.store(row, this.files, this.siteId)) ?? complete;
@@ -190,7 +194,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
             } catch (error) {
                 if (!this.screen.isGone) {
                     // Its files are still shown here, and go with the row once nobody edits it.
-                    this.editing ??= this.screen.hold(() => outbox.edit(complete, this.siteId));
+                    this.work.hold(complete);
                 }
                 throw error;
             }
@@ -241,8 +245,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
 
     /** Closes the page, wherever it stands. While somebody writes in another form there it stays, and this one begins anew. */
     private async leave(isSent: boolean): Promise<void> {
-        this.editing?.end();
-        this.editing = undefined;
+        this.work.end();
         if (this.screen.isGone) {
             return;
         }

@@ -4,13 +4,13 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CorePageComponent } from '@components/page/page';
+import { CoreWaitingWork } from '@core/activity/classes/waiting-work';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -94,10 +94,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sync = inject(AddonModForumSyncProvider);
     private readonly translate = inject(TranslateService);
+    private readonly work = new CoreWaitingWork(this.sync.discussions, () => this.content.load());
     private readonly writing = viewChild(AddonModForumWritingComponent);
-
-    /** Keeps the waiting discussion from being sent while it is changed. */
-    private editing?: CoreSyncEditing;
 
     async ngOnInit(): Promise<void> {
         await this.content.load();
@@ -111,7 +109,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     protected async send(): Promise<void> {
         const [form, forum] = [this.writing(), this.forum()];
         const writing = await form?.getComplete();
-        if (!form || !forum || !writing) {
+        if (!form || !forum || !writing || (this.waiting() && !(await this.work.keepBack()))) {
             return;
         }
         if (this.isGroupGone()) {
@@ -147,6 +145,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     protected async discard(): Promise<void> {
         try {
             await this.domUtils.showDeleteConfirm('addon.mod_forum.deletesure');
+            await this.work.keepBack();
             const waiting = this.waiting();
             const isGone = !!waiting && (await this.sync.discussions.withdraw(waiting, this.siteId));
             this.writing()?.cancelled();
@@ -188,13 +187,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
 
     private async loadWaiting(): Promise<AddonModForumOfflineDiscussionEntry | undefined> {
         const [forumId, timeCreated] = [Number(this.forumId()), this.timeCreated()];
-        const id = this.sync.getNewDiscussionSyncId(forumId, timeCreated);
-        if (!this.editing) {
-            this.editing = this.screen.hold(() => this.sync.startEditing(id, this.siteId));
-            await this.editing.stopUploads();
-        }
-        await this.editing.ready;
-        const waiting = await this.offline.getNewDiscussion(forumId, timeCreated, this.siteId).catch(() => undefined);
+        const found = await this.offline.getNewDiscussion(forumId, timeCreated, this.siteId).catch(() => undefined);
+        const waiting = found && (await this.work.open(found));
         this.waiting.set(waiting);
 
         return waiting;
@@ -234,8 +228,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     }
 
     private async leave(forum: AddonModForumData, discussionIds: number[]): Promise<void> {
-        this.editing?.end();
-        this.editing = undefined;
+        this.work.end();
         const forumId = Number(this.forumId());
         if (!this.screen.isGone && !(await this.goToList(forum))) {
             // An empty form takes its place.
