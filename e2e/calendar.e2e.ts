@@ -76,6 +76,20 @@ test('people add, change and delete events, with and without a connection', asyn
     await expect(pageOf(app, 'day').getByText('Not sent yet')).toBeHidden();
 });
 
+test('whoever opens the calendar for the first time without a connection enters an event, and the site gets it', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    await goOffline(app);
+    await openTab(app, 'Calendar');
+    await openToday(app);
+    await addEvent(app, 'My walk');
+    await context.setOffline(false);
+    await expect.poll(() => eventsOfSite(site)).toEqual(['My walk']);
+});
+
 test('a full month follows the week of the site, the keyboard and the filter', async ({ app, site }) => {
     const now = new Date();
     for (let count = 0; count < 500; count++) {

@@ -138,6 +138,17 @@ describe('Calendar', () => {
         }
     });
 
+    it('lets people add events of their own while nobody knows what else they may, and asks the site as soon as it can', async () => {
+        siteId = await logIn(site.url, 'teacher');
+        setOnline(false);
+        expect([await calendar.canCreateEvents(), await calendar.getAllowedEventTypes()]).toEqual([true, ['user']]);
+        setOnline(true);
+        const types = await calendar.getAllowedEventTypes();
+        expect(types).toContain('course');
+        setOnline(false);
+        expect(await calendar.getAllowedEventTypes()).toEqual(types);
+    });
+
     it('makes an event for one group though another group has got the same since the line broke off', async () => {
         siteId = await logIn(site.url, 'teacher');
         const [morning, afternoon] = [31, 32];

@@ -204,7 +204,12 @@ export class AddonCalendarProvider {
         const { allowedeventtypes = [] } = await site.read<{ allowedeventtypes?: string[] }>(
             'core_calendar_get_allowed_event_types',
             courseId ? { courseid: courseId } : {},
-            { cacheKey: `${this.getAllowedTypesPrefix()}${courseId || 0}`, shape: { 'allowedeventtypes?': [''] } },
+            {
+                cacheKey: `${this.getAllowedTypesPrefix()}${courseId || 0}`,
+                shape: { 'allowedeventtypes?': [''] },
+                // Hardly any site keeps people from events of their own, and it tells them when it gets one.
+                standIn: async () => ({ allowedeventtypes: [AddonCalendarProvider.TYPE_USER] }),
+            },
         );
 
         return EVENT_TYPES.filter((type) => allowedeventtypes.includes(type));

@@ -22,15 +22,16 @@ import { AddonCalendarEventsComponent } from '../events/events';
     selector: 'addon-calendar-upcoming-events',
     template: `
         <core-loading [hideUntil]="isLoaded()">
+            @if (screen.loadError()) {
+                <core-load-error [inline]="shown().length > 0" [message]="screen.loadError()" (retry)="$event(refresh())" />
+            }
             @if (shown().length) {
                 <addon-calendar-events
                     [events]="shown()"
                     [timeFormat]="data.timeFormat()"
                     (eventClicked)="eventClicked.emit($event)"
                 />
-            } @else if (screen.loadError()) {
-                <core-load-error [message]="screen.loadError()" (retry)="$event(refresh())" />
-            } @else {
+            } @else if (!screen.loadError()) {
                 <core-empty-box icon="calendar-outline" [message]="'addon.calendar.noevents' | translate" />
             }
         </core-loading>
@@ -87,7 +88,7 @@ export class AddonCalendarUpcomingEventsComponent implements OnInit {
             );
             void this.utils.ignoreErrors(this.reminders.followEvents(this.events(), this.siteId));
         } catch (error) {
-            this.screen.showLoadError(error, 'addon.calendar.errorloadevents', this.shown().length > 0);
+            this.screen.showLoadError(error, 'addon.calendar.errorloadevents');
         }
         this.isLoaded.set(true);
     }
