@@ -60,7 +60,13 @@ export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerB
             const userId = Number(params['userid']);
             if (!params['userid'] || userId === site.getUserId()) {
                 const modName = this.useModNameToGetModule ? this.modName : undefined;
-                void this.courseNavigation.navigateToModule(parseInt(params['id'], 10), { siteId, courseId, modName, navCtrl });
+                void this.courseNavigation.navigateToModule(parseInt(params['id'], 10), {
+                    siteId,
+                    courseId,
+                    modName,
+                    navCtrl,
+                    url,
+                });
             } else if (this.canReview) {
                 void this.goToReview(url, params, courseId, siteId, navCtrl);
             } else {

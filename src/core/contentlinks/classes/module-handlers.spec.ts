@@ -61,8 +61,9 @@ describe('The links to activities', () => {
     it('open the activity by either of its ids, in the course that is known best', async () => {
         const handler = new CoreContentLinksModuleIndexHandler(courseNavigation, 'AddonModForum', 'forum', 'f');
         expect(handler.featureName).toBe('CoreCourseModuleDelegate_AddonModForum');
-        await run(handler, `${site}/mod/forum/view.php?id=12&cid=4`);
-        expect(navigateToModule).toHaveBeenLastCalledWith(12, { siteId: 's', courseId: 4, navCtrl: nav });
+        const url = `${site}/mod/forum/view.php?id=12&cid=4`;
+        await run(handler, url);
+        expect(navigateToModule).toHaveBeenLastCalledWith(12, { siteId: 's', courseId: 4, navCtrl: nav, url });
         await run(handler, `${site}/mod/forum/view.php?id=12&cid=4&courseid=5`, 6);
         expect(navigateToModule.mock.lastCall![1].courseId).toBe(6);
         await run(handler, `${site}/mod/forum/view.php?f=3&id=12`);
@@ -70,6 +71,7 @@ describe('The links to activities', () => {
             siteId: 's',
             useModNameToGetModule: false,
             navCtrl: nav,
+            url: `${site}/mod/forum/view.php?f=3&id=12`,
         });
     });
 

@@ -43,7 +43,7 @@ export class CoreContentLinksModuleIndexHandler extends CoreContentLinksHandlerB
             {
                 action: (siteId, navCtrl) => {
                     const { modName, useModNameToGetModule } = this;
-                    const target = { siteId, courseId: course, modParams: pageParams, navCtrl };
+                    const target = { siteId, courseId: course, modParams: pageParams, navCtrl, url };
 
                     return instanceId !== undefined && instanceId !== ''
                         ? this.courseNavigation.navigateToModuleByInstance(parseInt(instanceId, 10), modName, {

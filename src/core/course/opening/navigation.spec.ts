@@ -5,6 +5,7 @@ import { CoreRouter, OPEN_COURSE } from '@core/mainmenu/providers/router';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { DeviceAppWindow } from '@device/app-window';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
@@ -50,7 +51,7 @@ describe('Opening courses and modules', () => {
         TestBed.inject(CoreSitePluginsLoading).setPluginsFetched();
         module = demo.control.findModule('Why there are tides');
         push = vi.fn(async () => true);
-        navCtrl = { push } as unknown as NavController;
+        navCtrl = { push, active: () => undefined } as unknown as NavController;
         goTo = vi.spyOn(TestBed.inject(CoreRouter), 'goTo').mockResolvedValue() as never;
     });
 
@@ -120,6 +121,43 @@ describe('Opening courses and modules', () => {
         setOnline(false);
         await TestBed.inject(CoreCourseNavigation).navigateToModule(module, { navCtrl });
         expect(action.mock.calls.map(([, , opened, courseId]) => [opened.id, courseId])).toEqual(Array(2).fill([module, COURSE]));
+    });
+
+    it('leads whoever is not in the course of a module to where a link to the course leads', async () => {
+        const action = await registerPages();
+        const navigation = TestBed.inject(CoreCourseNavigation);
+        const greetings = demo.control.findModule('Greetings');
+        const url = `${demo.url}/mod/page/view.php?id=${greetings}`;
+        let opened = navigation.navigateToModule(greetings, { courseId: 7, navCtrl, url });
+        let alert = await overlays.nextAlert();
+        expect(alert.textContent).toContain('core.courses.confirmselfenrol');
+        await alert.press('Cancel');
+        await opened;
+
+        // The site tells nobody outside which course it is.
+        const openBrowser = vi.spyOn(CoreSite.prototype, 'openInBrowserWithAutoLogin').mockResolvedValue();
+        opened = navigation.navigateToModule(greetings, { navCtrl, url });
+        alert = await overlays.nextAlert();
+        expect(alert.textContent).toContain('open it in the browser');
+        await alert.press('OK');
+        await opened;
+        expect(openBrowser).toHaveBeenCalledExactlyOnceWith(url);
+
+        // Guests may come in.
+        const study = demo.control.findModule('Ask yourself');
+        await navigation.navigateToModule(study, { navCtrl });
+        expect(action.mock.calls.map(([, , { id }]) => id)).toEqual([study]);
+    });
+
+    it('says that only the module is closed to somebody who is in its course', async () => {
+        demo.control.changeModule(module, { visible: false });
+        const opened = TestBed.inject(CoreCourseNavigation).navigateToModule(module, { courseId: COURSE, navCtrl });
+        const alert = await overlays.nextAlert();
+        expect(alert.textContent).toContain('not accessible');
+        await alert.press('OK');
+        await opened;
+        expect(push).not.toHaveBeenCalled();
+        demo.control.reset();
     });
 
     it('says that a module cannot be opened, also one of a front page that the app does not show', async () => {

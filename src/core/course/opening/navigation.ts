@@ -1,11 +1,14 @@
 import { inject, Service } from '@angular/core';
 
 import type { NavController, NavParams } from '@navigation/nav-controller';
-import { CoreError } from '@classes/error';
+import { CoreError, type CoreErrorRecord } from '@classes/error';
+import { CoreCoursesCourseLinkHandler } from '@core/courses/providers/course-link-handler';
+import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreSiteHomeProvider } from '@core/sitehome/providers/sitehome';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { promiseWorks } from '@providers/utils/promises';
 
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseModuleDelegate } from '../providers/module-delegate';
@@ -21,6 +24,8 @@ export interface CoreCourseModuleTarget {
     /** For the module's own page. */
     modParams?: NavParams;
     navCtrl?: NavController;
+    /** The link that leads there. */
+    url?: string;
 }
 
 /** The same of an activity that is known by its id among those of its type. */
@@ -32,7 +37,9 @@ export interface CoreCourseInstanceTarget extends Omit<CoreCourseModuleTarget, '
 /** Finds modules and opens them. */
 @Service()
 export class CoreCourseNavigation {
+    private readonly courseLinks = inject(CoreCoursesCourseLinkHandler);
     private readonly courseProvider = inject(CoreCourseProvider);
+    private readonly courses = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
     private readonly opening = inject(CoreCourseOpening);
@@ -63,9 +70,12 @@ export class CoreCourseNavigation {
     async navigateToModule(moduleId: number, target: CoreCourseModuleTarget): Promise<void> {
         const siteId = target.siteId || this.sites.getCurrentSiteId();
         const modal = this.domUtils.showModalLoading();
+        let courseId = Number(target.courseId) || 0;
         try {
             const { modName, modParams, navCtrl } = target;
-            const { courseId, sectionId } = await modal.orCancel(this.getPlace(moduleId, siteId, target));
+            const place = await modal.orCancel(this.getPlace(moduleId, siteId, target));
+            const { sectionId } = place;
+            courseId = place.courseId;
             const module = await modal.orCancel(this.courseProvider.getModuleToOpen(moduleId, courseId, siteId, modName));
 
             if (navCtrl && this.sites.isCurrentSite(siteId)) {
@@ -89,7 +99,8 @@ export class CoreCourseNavigation {
                 await this.opening.getAndOpenCourse(navCtrl, courseId, pageParams, siteId);
             }
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+            void modal.dismiss();
+            await this.treatFailure(error, { ...target, siteId, courseId });
         } finally {
             void modal.dismiss();
         }
@@ -107,9 +118,9 @@ export class CoreCourseNavigation {
         try {
             info = await modal.orCancel(this.courseProvider.getModuleBasicInfoByInstance(instanceId, modName, siteId));
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+            void modal.dismiss();
 
-            return;
+            return this.treatFailure(error, { ...target, siteId });
         } finally {
             void modal.dismiss();
         }
@@ -121,6 +132,29 @@ export class CoreCourseNavigation {
             sectionId: target.sectionId ?? info.section,
             modName: useModNameToGetModule ? modName : undefined,
         });
+    }
+
+    /** Leads those who are not in the course where a link to it leads: maybe they can get in. Whose course it is not every site tells them. */
+    private async treatFailure(
+        error: unknown,
+        { courseId, navCtrl, siteId, url }: CoreCourseModuleTarget & { siteId: string },
+    ): Promise<void> {
+        const isKeptOut = (error as CoreErrorRecord | undefined)?.errorcode === 'requireloginerror';
+        if (isKeptOut && courseId && !(await this.isInside(courseId, siteId))) {
+            await this.courseLinks.open(courseId, siteId, navCtrl);
+        } else if (isKeptOut && !courseId && url) {
+            await this.courseLinks.offerBrowser(url, error, siteId);
+        } else {
+            void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
+        }
+    }
+
+    /** Whether only the activity is closed to the user. */
+    private async isInside(courseId: number, siteId: string): Promise<boolean> {
+        return (
+            Number(courseId) === (await this.sites.getSiteHomeId(siteId)) ||
+            promiseWorks(this.courses.getUserCourse(Number(courseId), false, siteId))
+        );
     }
 
     /** Ids out of addresses are texts. */

@@ -74,6 +74,25 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
         ];
     }
 
+    /** Does what a link to the course does. */
+    async open(courseId: number, siteId: string, navCtrl?: NavController): Promise<void> {
+        const params = { id: String(courseId) };
+        const url = (await this.sites.getSite(siteId)).createSiteUrl('/course/view.php', params);
+        await this.getActions([siteId], url, params)[0].action(siteId, navCtrl);
+    }
+
+    /** Says why the app does not open a link, and that the site may do so in the browser. */
+    async offerBrowser(url: string, reason: unknown, siteId: string): Promise<void> {
+        const message = this.textUtils.getErrorMessageFromError(reason) || this.translate.instant('core.courses.notenroled');
+        const body = this.translate.instant('core.twoparagraphs', {
+            p1: message,
+            p2: this.translate.instant('core.confirmopeninbrowser'),
+        });
+        if (await this.utils.promiseWorks(this.domUtils.showConfirm(body))) {
+            await (await this.sites.getSite(siteId)).openInBrowserWithAutoLogin(url);
+        }
+    }
+
     /** Opens the course, after enrolling the user if need be. Fails when it ends without opening. */
     async actionEnrol(courseId: number, url: string, pageParams: NavParams, navCtrl?: NavController): Promise<void> {
         const siteId = this.sites.getCurrentSiteId();
@@ -168,7 +187,7 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
             }
             hideLoading();
             if (!(error as Partial<CoreWSError>).isTreated) {
-                await this.offerBrowser(url, error);
+                await this.offerBrowser(url, error, siteId);
             }
             throw new NotOpenedError();
         }
@@ -200,16 +219,5 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
 
     private canAccessAsGuest(courseId: number): Promise<boolean> {
         return this.utils.promiseWorks(this.courseProvider.getSections(courseId, false, true));
-    }
-
-    private async offerBrowser(url: string, reason: unknown): Promise<void> {
-        const message = this.textUtils.getErrorMessageFromError(reason) || this.translate.instant('core.courses.notenroled');
-        const body = this.translate.instant('core.twoparagraphs', {
-            p1: message,
-            p2: this.translate.instant('core.confirmopeninbrowser'),
-        });
-        if (await this.utils.promiseWorks(this.domUtils.showConfirm(body))) {
-            await this.sites.getCurrentSite()?.openInBrowserWithAutoLogin(url);
-        }
     }
 }

@@ -41,7 +41,7 @@ export class CoreSitePluginsModuleLinkHandler extends CoreContentLinksHandlerBas
 
     override getActions(
         _siteIds: string[],
-        _url: string,
+        url: string,
         params: Record<string, string>,
         courseId?: number,
     ): CoreContentLinksAction[] {
@@ -50,7 +50,12 @@ export class CoreSitePluginsModuleLinkHandler extends CoreContentLinksHandlerBas
         return [
             {
                 action: (siteId, navCtrl) =>
-                    this.courseNavigation.navigateToModule(parseInt(params['id'], 10), { siteId, courseId: course, navCtrl }),
+                    this.courseNavigation.navigateToModule(parseInt(params['id'], 10), {
+                        siteId,
+                        courseId: course,
+                        navCtrl,
+                        url,
+                    }),
             },
         ];
     }
