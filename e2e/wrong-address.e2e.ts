@@ -47,7 +47,7 @@ test('a site that keeps apps in browsers out is told from one that is not there'
     for (const isOpen of [false, true]) {
         isTokenPageOpen = isOpen;
         await addSite(app, address);
-        await expect(dialog(app)).toContainText('does not let apps in a browser read what it says');
+        await expect(dialog(app)).toContainText("another address than your school's homepage");
         await dialog(app).getByRole('button', { name: 'Try again' }).click();
         await expect(dialog(app)).toBeHidden();
     }
