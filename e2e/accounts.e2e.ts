@@ -7,7 +7,6 @@ import {
     expect,
     followLink,
     goOffline,
-    goOn,
     launchWithToken,
     leaveAccount,
     logInAs,
@@ -31,13 +30,11 @@ test('a launch address adds or renews an account only after the user agreed, and
     };
 
     await launchWithToken(app, site);
-    await goOn(app);
     await ask();
     await decline();
     expect(await readAccounts(app)).toEqual([]);
 
     await launchWithToken(app, site);
-    await goOn(app);
     await ask();
     await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();

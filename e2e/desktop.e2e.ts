@@ -17,7 +17,6 @@ import {
     courseButton,
     dialog,
     expect,
-    goOn,
     launchWithToken,
     leaveAccount,
     logInAs,
@@ -161,7 +160,6 @@ test(
     { tag: '@chromium' },
     async ({ app, context, site, desktop, folder }) => {
         await launchWithToken(app, site, 'teacher');
-        await goOn(app);
         await dialog(app).getByRole('button', { name: 'Yes' }).click();
         await expect(screen(app, 'mainmenu')).toBeVisible();
         await leaveAccount(app);

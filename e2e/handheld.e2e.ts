@@ -2,19 +2,7 @@
 import type { Page } from '@playwright/test';
 import encodeQR from 'qr';
 
-import {
-    addSite,
-    dialog,
-    demoPassword,
-    expect,
-    goOffline,
-    goOn,
-    logInAs,
-    openActivity,
-    openTab,
-    screen,
-    test,
-} from './support.ts';
+import { addSite, dialog, demoPassword, expect, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 test.use({
     userAgent:
@@ -76,7 +64,6 @@ test('codes are scanned to log in, to open what they lead to, and into a text', 
     await expect(app.locator('body')).toHaveClass(/core-scanning-qr/);
     await expect(scanner.getByRole('button', { name: 'Close' })).toBeVisible();
     await show(app, `data:image/png;base64,${picture.toString('base64')}`);
-    await goOn(app);
     await dialog(app).getByRole('button', { name: 'Yes' }).click();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await expect(app.locator('video.core-scanner-picture')).toHaveCount(0);

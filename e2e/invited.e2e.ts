@@ -7,7 +7,6 @@ import {
     dialog,
     expect,
     fillIn,
-    goOn,
     launch,
     logInAs,
     openTab,
@@ -49,7 +48,6 @@ test('an invitation to a course waits until the site has what it wants of a new 
     site.control.installPlugins(['local_canteen']);
     site.control.forcePolicy('halfway');
     await launch(app, site.url + INVITATION);
-    await goOn(app);
     await fillIn(app, 'halfway');
 
     await expect(dialog(app)).toContainText('profile');
@@ -79,7 +77,6 @@ test('an invitation to a course waits until the site has what it wants of a new 
 test('an invitation opens after a login in the browser too', async ({ app, context, site }) => {
     site.control.setPublicConfig('typeoflogin', LoginType.browser);
     await launch(app, site.url + INVITATION);
-    await goOn(app);
     const opened = context.waitForEvent('page');
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     const page = await opened;

@@ -200,8 +200,8 @@ export async function logInAs(app: Page, site: RunningDemoSite, username: DemoAc
 }
 
 /**
- * Follows a link that holds the token of an account, as anybody can write one. The app asks first, with more words where it does not know the
- * site (`goOn`).
+ * Follows a link that holds the token of an account, as anybody can write one. The app asks first, with more words where it has accounts, but
+ * none on that site.
  *
  * @param redirect What it opens there.
  */
@@ -218,12 +218,6 @@ export async function launchWithToken(
     const { token } = (await answer.json()) as { token: string };
     const params = new URLSearchParams({ token, redirect, time: String(Date.now()) });
     await app.evaluate((url) => window.handleOpenURL!(url), `quenlarkapp://${site.url}?${params}`);
-}
-
-/** Follows a link or code to a site that the app does not know yet. */
-export async function goOn(app: Page): Promise<void> {
-    await expect(dialog(app)).toContainText('is new here');
-    await dialog(app).getByRole('button', { name: 'Go on' }).click();
 }
 
 /** Types the address of a site and goes on to its login. */

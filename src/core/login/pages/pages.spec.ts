@@ -205,7 +205,6 @@ describe('Login pages', () => {
         vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue(`${CUSTOM_URL_SCHEME}${school.url}?token=old`);
         TestBed.inject(CoreInitDelegate).executeInitProcesses();
         const scan = create(CoreLoginSitePage).componentInstance.scanQR();
-        await (await TestBed.inject(TestOverlays).nextAlert()).press('core.login.goon');
         await (await TestBed.inject(TestOverlays).nextAlert()).press('core.ok');
         await scan;
         expect(stack.top?.name).toBe('CoreLoginCredentialsPage');
@@ -216,6 +215,7 @@ describe('Login pages', () => {
         ['stays away from the one to which that leads', ['core.login.goon', 'core.cancel'], 1],
         ['goes on with both', ['core.login.goon', 'core.login.goon'], 1],
     ])('%s when its user says so', async (_, answers, checks) => {
+        await logIn(school.url);
         vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue('https://school.example\n');
         const check = vi.spyOn(sites, 'checkSite');
         check.mockResolvedValue({ siteUrl: 'https://other.example', code: 0, service: '' });
@@ -226,6 +226,27 @@ describe('Login pages', () => {
         await scan;
         expect(check).toHaveBeenCalledTimes(checks);
         expect(stack.top?.name).toBe(answers.includes('core.cancel') ? undefined : 'CoreLoginCredentialsPage');
+    });
+
+    it.each([
+        ['has no account yet', [], 'https://school.example', 'https://school.example', []],
+        ['scans a page of a site that the device knows', ['student'], '/course/view.php?id=2', '', []],
+        ['scans one that is of another site there', ['student'], '/course/view.php?id=2', '/mine', ['core.login.goon']],
+    ] as const)('asks whoever %s about a new site only if it is one', async (_, accounts, scanned, found, answers) => {
+        for (const account of accounts) {
+            await logIn(school.url, account);
+        }
+        sites.unsetCurrentSite();
+        const toUrl = (address: string) => new URL(address, school.url).href.replace(/\/$/, '');
+        vi.spyOn(TestBed.inject(CoreUtilsProvider), 'scanQR').mockResolvedValue(toUrl(scanned));
+        vi.spyOn(sites, 'checkSite').mockResolvedValue({ siteUrl: toUrl(found), code: 0, service: '' });
+        const scan = create(CoreLoginSitePage).componentInstance.scanQR();
+        for (const answer of answers) {
+            await (await TestBed.inject(TestOverlays).nextAlert()).press(answer);
+        }
+        await scan;
+        expect(TestBed.inject(TestOverlays).alerts).toHaveLength(answers.length);
+        expect(stack.top).toMatchObject({ name: 'CoreLoginCredentialsPage', params: { siteUrl: toUrl(found) } });
     });
 
     it('takes each deleted account off the list, also when two are deleted at once', async () => {

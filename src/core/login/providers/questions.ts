@@ -39,14 +39,14 @@ export class CoreLoginQuestions {
     private readonly signOn = inject(CoreLoginSignOn);
 
     /**
-     * Asks before a site that this device does not know is asked for anything: its plug-ins reach all that the app keeps. Fails when the
-     * user stays away from it. Gives whether there was something to ask.
+     * Asks before a site that this device does not know is asked for anything: its plug-ins reach all that the app keeps, which is nothing
+     * as long as there is no account. Fails when the user stays away from it. Gives whether there was something to ask.
      *
      * @param agreedUrl What the user has agreed to, and what has led on to this address.
      */
     async confirmSite(siteUrl: string, agreedUrl = ''): Promise<boolean> {
         const isAgreed = !!agreedUrl && this.getHost(agreedUrl) === this.getHost(siteUrl);
-        if (isAgreed || isForCertainSites() || (await this.findAccounts(siteUrl)).length) {
+        if (isAgreed || isForCertainSites() || !(await this.sites.hasSites()) || (await this.findAccounts(siteUrl)).length) {
             return false;
         }
         const question = this.translate.instant('core.login.isnewsite', { $a: this.nameSite(siteUrl) });

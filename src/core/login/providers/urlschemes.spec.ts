@@ -88,6 +88,7 @@ describe('CoreCustomURLSchemesProvider', () => {
     ])('knows whether %s is meant for the app', (url, expected) => expect(schemes.isCustomURL(url)).toBe(expected));
 
     it('adds the account of a token only with the yes of whose it is, and logs no secret', async () => {
+        const hasSites = vi.spyOn(sites, 'hasSites').mockResolvedValue(true);
         const token = await getToken();
         const log = vi.spyOn(console, 'debug');
         const url = `${school.url}?token=${token}&privateToken=P`;
@@ -98,7 +99,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         expect(school.control.requests()).toEqual([]);
         confirm.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new CoreCanceledError());
         await expect(handle(url)).rejects.toBeInstanceOf(CoreCustomURLSchemesHandleError);
-        await expect(sites.hasSites()).resolves.toBe(false);
+        await expect(sites.getSites()).resolves.toEqual([]);
 
         await handle(url);
         const [site, account] = [`${host()} is new.`, `Yours on ${host()}? Jonas Lindqvist`];
@@ -108,6 +109,12 @@ describe('CoreCustomURLSchemesProvider', () => {
         expect(sites.isLoggedIn()).toBe(false);
         expect(links.handleRootURL).toHaveBeenCalledOnce();
         expect(JSON.stringify(log.mock.calls)).not.toContain(token);
+
+        // Nothing of others is there to be reached. Whose account it is counts all the same.
+        await sites.deleteSite((await sites.getSites())[0].id);
+        hasSites.mockRestore();
+        await handle(url);
+        expect(getQuestions().slice(5)).toEqual([account]);
     });
 
     it('opens what a launch names in the account that it belongs to', async () => {
@@ -162,6 +169,7 @@ describe('CoreCustomURLSchemesProvider', () => {
         ['not-the-tidewater-school.example.?token=t', 'not-the-tidewater-school.example'],
         [`evil.example/${'school.example/'.repeat(9)}?token=t`, 'evil.example/school.example/scho…'],
     ])('names whose site it is before it asks that for anything: %s', async (url, site) => {
+        vi.spyOn(sites, 'hasSites').mockResolvedValue(true);
         const asked = [vi.spyOn(sites, 'checkSite'), vi.spyOn(sites, 'readAccount')];
         confirm.mockRejectedValueOnce(new CoreCanceledError());
         await expect(handle(url)).rejects.toBeInstanceOf(CoreCustomURLSchemesHandleError);
@@ -201,6 +209,7 @@ describe('CoreCustomURLSchemesProvider', () => {
     });
 
     it('says so too where a site leads on to another one that is new', async () => {
+        vi.spyOn(sites, 'hasSites').mockResolvedValue(true);
         const check = vi.spyOn(sites, 'checkSite');
         for (const url of ['known.example', 'known.example?token=t']) {
             check.mockResolvedValueOnce({ siteUrl: 'https://evil.example', code: 0, service: '' });

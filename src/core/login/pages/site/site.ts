@@ -150,8 +150,8 @@ export class CoreLoginSitePage implements OnInit {
     };
     private readonly searchFnc = this.utils.debounce((search: string) => this.findSites(search), SEARCH_DELAY);
     private lastSearch = 0;
-    /** Somebody else may have written it. */
-    private scannedUrl?: string;
+    /** Somebody else may have written it. With what the user has agreed to, if there was anything to ask. */
+    private scanned?: { url: string; agreedUrl?: string };
 
     ngOnInit(): void {
         if (getSeveralFixedSites().length) {
@@ -314,8 +314,8 @@ export class CoreLoginSitePage implements OnInit {
             return;
         }
         const isAgreed =
-            address !== this.scannedUrl ||
-            (await promiseWorks((await this.questions()).confirmSite(found.check.siteUrl, address)));
+            address !== this.scanned?.url ||
+            (await promiseWorks((await this.questions()).confirmSite(found.check.siteUrl, this.scanned.agreedUrl)));
         if (isAgreed) {
             await this.login(found, foundSite);
         }
@@ -393,10 +393,16 @@ export class CoreLoginSitePage implements OnInit {
     private async connectToScanned(text: string): Promise<void> {
         if (!(await this.navigation.isSiteUrlAllowed(text).catch(() => false))) {
             void this.domUtils.showErrorModal('core.errorurlschemeinvalidsite', true);
-        } else if (await promiseWorks((await this.questions()).confirmSite(text))) {
-            this.scannedUrl = text.trim();
-            this.siteForm.controls.siteUrl.setValue(text);
-            await this.connect(undefined, text);
+
+            return;
+        }
+        const url = text.trim();
+        // A page of a site that the device knows, or of another one in a folder there: only that other one says so.
+        const isKnown = (await this.sitesProvider.getSiteIdsFromUrl(this.urlUtils.formatURL(url))).length > 0;
+        if (isKnown || (await promiseWorks((await this.questions()).confirmSite(url)))) {
+            this.scanned = { url, agreedUrl: isKnown ? undefined : url };
+            this.siteForm.controls.siteUrl.setValue(url);
+            await this.connect(undefined, url);
         }
     }
 
