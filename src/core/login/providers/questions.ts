@@ -58,7 +58,7 @@ export class CoreLoginQuestions {
     /** Fails when it is not the account that the user wants. */
     async confirmAccount(account: Whose): Promise<void> {
         const [yes, no] = [this.translate.instant('core.yes'), this.translate.instant('core.no')];
-        await this.domUtils.showConfirm(await this.askWhose(account), undefined, yes, no);
+        await this.domUtils.showConfirm(await this.askWhose(account, 'core.login.isyouraccount'), undefined, yes, no);
     }
 
     /**
@@ -67,10 +67,10 @@ export class CoreLoginQuestions {
      */
     async isUser(account: CoreStoredSite, wantedId?: string): Promise<boolean> {
         const alert = await this.domUtils.showAlertWithOptions({
-            message: await this.askWhose(account, wantedId),
+            message: await this.askWhose(account, 'core.login.isbrowseraccount', wantedId),
             cssClass: 'core-nohead',
             buttons: [
-                { text: this.translate.instant('core.no'), role: 'other' },
+                { text: this.translate.instant('core.login.loginasother'), role: 'other' },
                 { text: this.translate.instant('core.yes'), role: 'user' },
             ],
         });
@@ -121,20 +121,19 @@ export class CoreLoginQuestions {
      * What to ask before somebody gets into an account. People give themselves the names of others, so their numbers tell whether it is
      * another one than before.
      *
+     * @param question What to ask if it is not.
      * @param wantedId The account that the user wanted to get into, if that is known.
      */
-    private async askWhose({ id, siteUrl, info }: Whose, wantedId?: string): Promise<string> {
+    private async askWhose({ id, siteUrl, info }: Whose, question: string, wantedId?: string): Promise<string> {
         const accounts = await this.findAccounts(siteUrl);
         const open = accounts.filter((account) => this.sites.isCurrentSite(account.id));
         const isOther = wantedId
             ? id !== wantedId
             : accounts.length > 0 && !(open.length ? open : accounts).some((account) => account.id === id);
-        const question = this.translate.instant(isOther ? 'core.login.isotheraccount' : 'core.login.isyouraccount', {
-            $a: this.nameSite(siteUrl),
-        });
+        const asked = this.translate.instant(isOther ? 'core.login.isotheraccount' : question, { $a: this.nameSite(siteUrl) });
         const name = quoteName(info?.fullname);
 
-        return `<p>${question}</p>${name && `<p>${name}</p>`}`;
+        return `<p>${asked}</p>${name && `<p>${name}</p>`}`;
     }
 
     /** One host may hold sites of several people, each in a folder of its own. */
