@@ -15,7 +15,7 @@ import { convertToElement } from '@providers/utils/dom-html';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
-import { replaceTags } from '@singletons/html/cost';
+import { replaceTags } from '@singletons/html/tags';
 import { getPictureSize } from '@singletons/picture-size';
 
 import { COLOURED } from './coloured';
@@ -38,6 +38,8 @@ const SMALL_WINDOW = 576;
 
 /** What may be wider than a phone, and cannot be folded. */
 const WIDE = '[style*="width" i], [style*="nowrap" i], [nowrap], svg';
+
+const DRAWINGS = 'svg, [src^="data:image/svg" i]';
 
 /** What somebody taps for its own sake, and not to read on. */
 const CONTROLS = 'button, input, select, textarea, label, summary';
@@ -90,6 +92,8 @@ export class CoreFormatTextDirective implements OnDestroy {
     readonly courseId = input<number>();
     /** Whether the site has not filtered the text yet: what somebody wrote and has not sent, for one. */
     readonly wsNotFiltered = input<unknown>();
+    /** Whether it may hold drawings, which can keep a browser busy: not where anybody may write to anybody. Default true. */
+    readonly drawings = input(true);
     /** Emitted whenever the text stands in the page. */
     readonly afterRender = output<void>();
 
@@ -252,6 +256,9 @@ export class CoreFormatTextDirective implements OnDestroy {
             html = div.innerHTML;
         } else {
             div.append(CoreHtmlCleaner.cleanToFragment(html));
+            if (!this.drawings()) {
+                div.querySelectorAll(DRAWINGS).forEach((drawing) => drawing.remove());
+            }
             if (div.querySelector(`${COLOURED}, svg`)) {
                 const colours = await import('./author-colours').catch(() => undefined);
                 colours?.followPalette(div);

@@ -1,6 +1,6 @@
 import { Pipe, PipeTransform } from '@angular/core';
 
-import { replaceTags } from '@singletons/html/cost';
+import { replaceTags } from '@singletons/html/tags';
 
 /** The text without its tags. */
 @Pipe({ name: 'coreNoTags' })

@@ -157,14 +157,13 @@ describe('The editor', () => {
         expect(control.value).toBe(`<p><video src="${picture}"></video></p><ul><li>One</li></ul>`);
     });
 
-    it('gives drawings back as they were written, also with what takes long to draw', async () => {
-        const marked =
-            '<svg><defs><marker id="a"><path d="M0 0h1"></path></marker></defs><path d="M0 0h9" marker-mid="url(#a)"></path></svg>';
-        const { area, control } = await open(`<p>One</p>${marked}`);
-        expect(area.innerHTML).not.toContain('marker-mid');
+    it('gives drawings back as they were written, also with what is left out meanwhile', async () => {
+        const drawing = '<svg><style>.a { fill: red }</style><path class="a" d="M0 0h9"></path></svg>';
+        const { area, control } = await open(`<p>One</p>${drawing}`);
+        expect(area.innerHTML).not.toContain('<style>');
         area.querySelector('p')!.textContent = 'Two';
         area.dispatchEvent(new Event('input'));
-        expect(control.value).toBe(`<p>Two</p>${marked}`);
+        expect(control.value).toBe(`<p>Two</p>${drawing}`);
     });
 
     it('gives formulas back without what the site puts around them', async () => {

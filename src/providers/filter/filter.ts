@@ -5,7 +5,7 @@ import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
 import { CoreTextUtilsProvider } from '../utils/text';
-import { replaceTags } from '@singletons/html/cost';
+import { replaceTags } from '@singletons/html/tags';
 
 import { CoreFilterDelegate } from './delegate';
 import { CoreFilterClassifiedFilters, CoreFilterContext, CoreFilterRecord, CoreFilterTextOptions } from './records';

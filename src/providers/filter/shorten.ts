@@ -1,9 +1,7 @@
-import { limitCost } from '@singletons/html/cost';
-
 /** Shortens what people read of the HTML to a length, at the end of a word if it can. Tags stay whole, and are closed. */
 export function shortenHtml(html: string, length: number): string {
     const template = document.createElement('template');
-    template.innerHTML = limitCost(html);
+    template.innerHTML = html;
     if (template.content.textContent.length <= length) {
         return html;
     }

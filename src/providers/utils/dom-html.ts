@@ -1,5 +1,3 @@
-import { limitCost } from '@singletons/html/cost';
-
 import { CoreRestoredLinkFunction } from './dom-types';
 import { decodeUriPart } from './text-functions';
 
@@ -10,7 +8,7 @@ const template = document.createElement('template');
 const INVALID_ATTRIBUTE_NAME = /^[\u0000-\u0020\u007F-\u009F"'>/=]+$/;
 
 export function convertToElement(html: string): HTMLElement {
-    template.innerHTML = limitCost(html);
+    template.innerHTML = html;
     const element = template.content.ownerDocument.createElement('div');
     element.append(template.content);
 

@@ -21,15 +21,17 @@ const PATIENCE = 2000;
 
 describe('Texts that are made to keep a browser busy', () => {
     const fill = (piece: string, length = 300_000) => piece.repeat(length / piece.length);
+    /** No more, since the parser of these tests takes far longer than a browser for elements in elements. */
+    const nest = (piece: string) => piece.repeat(2000);
 
     it.each([
-        ['tags in tags', fill('<div>')],
+        ['tags in tags', nest('<div>')],
         ['tags that never end', fill('<a ')],
         ['beginnings of tags', fill('<')],
         ['ends of tags that never end', fill('</')],
-        ['languages that nobody closes', fill('<span lang="en" class="multilang">')],
+        ['languages that nobody closes', nest('<span lang="en" class="multilang">')],
         ['a tag with thousands of languages', `<span ${fill('lang="en" ')}</span>`],
-        ['languages that something else closes', `${fill('<span lang="en" class="multilang">')}</b>`],
+        ['languages that something else closes', `${nest('<span lang="en" class="multilang">')}</b>`],
         ['scripts that nobody closes', fill('<script>')],
         ['addresses', fill('http://a ')],
         ['references that nobody closes', fill('url(a ')],

@@ -7,7 +7,7 @@ import { DeviceFileError } from '@device/files';
 import { CoreLangProvider } from '@providers/lang';
 import { makeSingleton } from '@singletons/core.singletons';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
-import { replaceTags } from '@singletons/html/cost';
+import { replaceTags } from '@singletons/html/tags';
 
 import { convertToElement } from './dom-html';
 import { DISABLED_FEATURES_COMPAT_REGEXPS } from './feature-names';

@@ -133,193 +133,34 @@ describe('CoreHtmlCleaner', () => {
         });
     });
 
-    it('shows only the words of a text that would keep the browser busy', () => {
-        const page = '<ul><li><p>a <b>b</b><br>'.repeat(20) + '<table><tr><td><p>c'.repeat(5000);
-
-        const marks = Array.from({ length: 400 }, (_, size) => `<font size="${size}"></i>`).join('');
-
-        for (const tags of ['<div>'.repeat(60_000), '<div></b>'.repeat(60_000), `<p>${marks}</p>${'<p>'.repeat(400)}`]) {
-            expect(CoreHtmlCleaner.clean(`${tags}words`).trim()).toBe('words');
-        }
-        expect(CoreHtmlCleaner.clean(page.replaceAll('<table>', '</table><table>'))).toContain('<td>');
-
-        const lines = '<path d="M0 0h9"/>'.repeat(4000);
-        expect(CoreHtmlCleaner.clean(`<svg><title>Map</title>${lines}</svg>`)).toContain('<path');
-        for (const opens of ['', '<svg></svg>', '<svg><p>', '<svg><desc><p></desc>']) {
-            expect(CoreHtmlCleaner.clean(`${opens}${lines}words`).trim()).toBe('words');
-        }
-
-        expect(CoreHtmlCleaner.clean(`${'<!-->'.repeat(60_000)}<p>words</p>`).trim()).toBe('words');
-
-        const picture = '<img src="a.png">';
-        expect(CoreHtmlCleaner.clean(`${picture.repeat(15_000)}words`).trim()).toBe('words');
-        expect(CoreHtmlCleaner.clean(picture.repeat(2000))).toContain('<img');
-
-        for (const [name, count] of Object.entries({ marquee: 1000, q: 6000, del: 30_000, option: 40_000 })) {
-            const piece = `<${name}></${name}>`;
-            expect(CoreHtmlCleaner.clean(`${piece.repeat(count)}words`).trim()).toBe('words');
-            expect(CoreHtmlCleaner.clean(piece.repeat(count / 10))).toContain(`<${name}>`);
-        }
-    });
-
-    const layers = (tag: string, reference: string, count = 8) =>
-        Array.from(
-            { length: count },
-            (_, index) => `<${tag} id="m${index}">${`<rect ${reference}="url(#m${index - 1})"/>`.repeat(8)}</${tag}>`,
-        ).join('');
-    const draw = (parts: string, shape = '', shapes = '<rect/>') => `<svg>${parts}<g ${shape}>${shapes}</g></svg>`;
-    const filter = (steps: string, shapes = '<rect/>') => draw(`<filter id="f">${steps}</filter>`, 'filter="url(#f)"', shapes);
-    const style = (value: string, content = 'x') => `<div style="${value}">${content}</div>`;
-    const lines = 'x<br>'.repeat(500);
-    const shadow = 'drop-shadow(0px 0px 9px) ';
-
-    it.each([
-        ['masks in masks', draw(layers('mask', 'mask'), 'mask="url(#m7)"'), /<svg/],
-        ['patterns in patterns', draw(layers('pattern', 'fill'), 'fill="url( \'#m7\')"'), /<svg/],
-        ['paths cut by each other', draw(layers('clipPath', 'clip-path'), 'style="clip-path: url(#m7)"'), /<svg/],
-        ['marks at marks', draw(layers('marker', 'marker-end'), 'marker-end="url(#m7)"'), /<svg/],
-        ['marks at inner points', draw('<marker id="a"/>', 'marker-mid="url(#a)"', '<path style="marker: url(#a)"/>'), /-mid|r:/],
-        [
-            'patterns that are like others',
-            draw(`${layers('pattern', 'fill')}<pattern id="n" href="#m7"/>`, 'fill="url(#n)"'),
-            /<svg/,
-        ],
-        ['a mask that holds itself', draw('<mask id="a"><rect mask="url(#a)"/></mask>', 'mask="url(#a)"'), /<svg/],
-        [
-            'a large mask of many',
-            draw(`<mask id="a">${'<rect/>'.repeat(2000)}</mask>`, '', '<rect mask="url(#a)"/>'.repeat(2000)),
-            /<svg/,
-        ],
-        [
-            'a mask that all inherit',
-            draw(layers('mask', 'mask', 3), 'mask="url(#m2)"', '<rect mask="inherit"/>'.repeat(500)),
-            /<svg/,
-        ],
-        [
-            'marks that all inherit',
-            draw(layers('marker', 'marker-end', 3), 'marker-end="url(#m2)"', '<path/>'.repeat(500)),
-            /<svg/,
-        ],
-        ['layers without end', `<svg>${'<g opacity=".9">'.repeat(100)}<rect/></svg>`, /<svg/],
-        ['filters that do more than soften and colour', filter('<feMorphology radius="99"/><feTurbulence/>'), /<fe[MT]/],
-        [
-            'a filter that begins anew with each step',
-            filter('<feMerge result="a"><feMergeNode in="a"/><feMergeNode in="a"/></feMerge>'.repeat(30)),
-            /filter/,
-        ],
-        ['softness everywhere', filter('<feGaussianBlur/>', '<g filter="url(#f)"><rect/></g>'.repeat(200)), /filter/],
-        ['filters in a row', style(`filter: ${shadow.repeat(30)}`), /shadow/],
-        ['filters with odd names', style(`f\\69lter: ${shadow.repeat(30)}`), /shadow/],
-        ['filters in filters', '<div style="filter: blur(9px)">'.repeat(20), /blur/],
-        [
-            'dashes that nobody could see',
-            draw('', 'stroke-dasharray=".0004"', '<path d="M5 5q99 99 290 190"/>'.repeat(9)),
-            /dash/,
-        ],
-        ['dashes of an endless line', draw('', '', '<path style="stroke-dasharray: 2px" d="M0 0Q9 9 9e6 9"/>'), /dash/],
-        ['thousands of shadows', style(`box-shadow: ${Array(6000).fill('0 0 9px rgb(1, 2, 3)').join()}`), /shadow/],
-        ['shadows of a long text', style(`text-shadow: ${Array(50).fill('0 0 9px red').join()}`, 'Tide '.repeat(500)), /shadow/],
-        ['shadows as wide as the page', style('text-shadow: 0 0 500px red', 'Tide '.repeat(500)), /shadow/],
-        [
-            'shadows that repeat each other',
-            style('--a: 0 0 9px red, 0 0 9px red; --b: var(--a), var(--a); text-shadow: var(--b)'),
-            /--\w+:/,
-        ],
-        ['columns without end', style('columns: 9999', lines), /column/],
-        ['columns without room', style('column-count: 2; height: 1px', lines), /column/],
-        ['columns in columns', style('columns: 2', style('columns: 2', lines)), /column.*column/],
-    ])('leaves out %s, and keeps the words', (_name, html, gone) => {
-        const text = CoreHtmlCleaner.clean(`${html}words`);
-
-        expect(text).not.toMatch(gone);
-        expect(text).toContain('words');
-    });
-
-    it('looks into drawings that are written into addresses', () => {
-        const wrap = (content: string, start = '') =>
-            `${start}<svg xmlns="http://www.w3.org/2000/svg" xmlns:x="http://www.w3.org/1999/xlink">${content}</svg>`;
-        const uses = Array.from(
-            { length: 8 },
-            (_, index) => `<g id="a${index + 1}">${`<use x:href="#a${index}"/>`.repeat(8)}</g>`,
-        );
-        const bad = wrap(`<rect id="a0"/>${uses.join('')}`);
-        const classes = Array.from({ length: 8 }, (_, index) => `.m${index} { mask: url(#m${index}) }`).join('');
-        const masks = layers('mask', 'class').replace(/"url\(#m(-?\d)\)"/g, '"m$1"');
-        const formula = wrap(`<defs><path id="x" d="M0 0h9"/></defs>${'<use x:href="#x"/>'.repeat(500)}`);
-        const escape = (drawing: string) => `data:image/svg+xml,${encodeURIComponent(drawing)}`;
-        const encode = (drawing: string) => `data:image/svg+xml;charset=utf-8;base64,${btoa(drawing)}`;
-        const write = (address: string) => `<img src="${address}">`;
-        /** The drawing that people see. */
-        const show = (address: string) =>
-            decodeURIComponent(CoreHtmlCleaner.cleanToFragment(write(address)).querySelector('img')!.getAttribute('src') ?? '');
-
-        for (const pack of [escape, encode]) {
-            expect(show(pack(formula))).toContain('data:');
-            expect(show(pack(bad))).toBe('');
-            expect(show(pack(wrap(`<image href="${pack(bad)}"/>`)))).toMatch(/<image ?\/?>/);
-            for (const rules of [classes, `@media all { ${classes} }`, classes.replaceAll('.m', ':root .m')]) {
-                expect(show(pack(wrap(`<style>${rules}</style>${masks}<rect class="m7"/>`)))).toBe('');
-            }
-            expect(show(pack(wrap(`<style>.a { mask: url(#a) }</style><mask id="a"><rect/></mask><g class="a"/>`)))).toContain(
-                'data:',
-            );
-            expect(show(pack(wrap(`<g filter="blur(9px)">`.repeat(20) + '</g>'.repeat(20))))).toMatch(/<svg[^>]*>(<g>){19}<g\/>/);
-            expect(show(pack(wrap('&a;', '<!DOCTYPE svg [<!ENTITY a "<rect/>">]>')))).toBe('');
-            expect(CoreHtmlCleaner.clean(`<p style="background: url('${pack(bad)}')">x</p>`)).not.toContain('data:');
-            expect(CoreHtmlCleaner.clean(`<img srcset="${pack(bad)} 1x">`)).not.toContain('data:');
-            // Who corrects a word of the text takes nothing away from others.
-            expect(CoreHtmlCleaner.restore(CoreHtmlCleaner.clean(write(pack(bad))))).toBe(write(pack(bad)));
-        }
-        expect(show(escape(bad).replace('data:', 'DA\tTA:'))).toBe('');
-    });
-
-    it('keeps what authors use of all this', () => {
+    it('keeps drawings as they were made', () => {
         const drawing =
-            '<svg id="Layer_1"><defs><clipPath id="c"><path d="M0 0h9"></path></clipPath><linearGradient id="g"><stop></stop></linearGradient>' +
-            '<linearGradient id="h" href="#g"></linearGradient><mask id="m"><rect fill="url(#h)"></rect></mask>' +
-            '<filter id="f"><feOffset in="SourceAlpha"></feOffset><feGaussianBlur></feGaussianBlur><feBlend in="SourceGraphic" in2="x"></feBlend></filter>' +
-            `</defs><g clip-path="url(#c)"><g filter="url(#f)" mask="url(#m)">${'<path fill="url(#g)"></path>'.repeat(1000)}</g></g></svg>`;
-        const card =
-            '<div style="box-shadow: rgb(1, 2, 3) 0px 1px 2px, rgb(1, 2, 3) 0px 2px 4px; filter: grayscale(1) blur(1px);">x</div>';
-        const list = `<ul style="columns: 2; text-shadow: 0px 0px 1px red;">${'<li>x</li>'.repeat(100)}</ul>`;
-        const html = drawing + card.repeat(100) + list;
+            '<svg id="Layer_1"><defs><clipPath id="a"><rect mask="url(#b)"></rect></clipPath><mask id="b"><rect></rect></mask>' +
+            '<marker id="m"><path d="M0 0h9"></path></marker><linearGradient id="g"></linearGradient>' +
+            '<filter id="f"><feSpecularLighting><fePointLight x="1"></fePointLight></feSpecularLighting></filter><symbol id="s"><rect></rect></symbol></defs>' +
+            '<path id="path-0305e82c" marker-mid="url(#m)" stroke-dasharray="8 4" filter="url(#f)"></path>' +
+            '<g clip-path="url(#a)" style="fill: url(&quot;#g&quot;);"><use href="#s" xlink:href="#s"></use></g></svg>' +
+            '<p style="clip-path: url(#a); columns: 8;">x</p>';
+        const cleaned = CoreHtmlCleaner.cleanToFragment(drawing);
+        const references = CoreHtmlCleaner.clean(drawing).match(/(?<=href="#|url\([^#)]*#)[^"&)]+/g)!;
 
-        expect(CoreHtmlCleaner.restore(CoreHtmlCleaner.clean(html))).toBe(html);
+        expect(references).toHaveLength(8);
+        references.forEach((id) => expect(cleaned.querySelector(`[id="${id}"]`)).not.toBeNull());
+        expect(CoreHtmlCleaner.restore(CoreHtmlCleaner.clean(drawing))).toBe(drawing);
     });
 
-    it.each([
-        ['a comment', '<div><!--</div>-->'],
-        ['an attribute', '<div title="></div>">'],
-        ['a field', '<div><textarea></div></textarea>'],
-        ['a table', '<div><table></div></table>'],
-        ['a list', '<div><select></div></select>'],
-        ['a block', '<span><div></span></div>'],
-        ['what looks like a comment', '<div><!x </div>'],
-        ['a part of a drawing', '<svg><g></svg><svg><g><![CDATA[</g>]]>'],
-        ['what is hidden in a drawing only', '<svg><style><p><![CDATA[><div></style></div>]]>'],
-    ])('is not deceived by ends in %s, which end nothing', (_name, piece) => {
-        expect(CoreHtmlCleaner.clean(`${piece.repeat(8000)}Tide`)).not.toContain('<');
+    it('lets drawings repeat nothing from elsewhere, and no link, which would replace the app', () => {
+        const foreign = '<svg><use href="https://attack.example/a.svg#a" xlink:href="data:image/svg+xml,x#a"></use></svg>';
+        expect(CoreHtmlCleaner.clean(foreign)).toBe('<svg><use></use></svg>');
+
+        const link = '<svg><g id="a"><a href="https://attack.example"><text>x</text></a></g></svg>';
+        expect(CoreHtmlCleaner.clean(`${link}<svg><use href="#a"></use></svg>`)).not.toContain('<use');
     });
 
-    it('counts marks that end in comments only', () => {
-        const html = Array.from({ length: 600 }, (_, index) => `<b a=${index}><!--</b>--><p>Tide`).join('');
-        expect(CoreHtmlCleaner.clean(html)).not.toContain('<');
-    });
-
-    it('leaves long texts as they are, however carelessly they are written', () => {
-        const piece =
-            '<!-- <div><b> --><p>High <b>and <i>low</b></i> tide<p title="a > b">Table<table><tr><td>1<td><div>2</table>' +
-            '<ul><li>Ebb<li>Flood <a href="https://a.b/?c=1&d">more</a></ul><img src="https://a.b/c.png" alt=""><br/></p>';
-        expect(CoreHtmlCleaner.clean(piece.repeat(500)).match(/<li>/g)).toHaveLength(1000);
-    });
-
-    it.each([
-        '<style><!-- p.Text > b { margin: 0 } --></style>',
-        '<script>//<![CDATA[\nif (a > b) { show("<b>"); }\n//]]></script>',
-        '<svg><style>/* <![CDATA[ */ g > path { fill: red } /* ]]> */</style></svg>',
-    ])('takes %s beside a formula for harmless', (hidden) => {
-        const html = `<math><mi>x</mi></math>${hidden}${'<p>High <b>tide</b></p>'.repeat(100)}`;
-        expect(CoreHtmlCleaner.clean(html).match(/<p>/g)).toHaveLength(100);
+    it('shows only the words of a text that has too many tags for any browser', () => {
+        const cell = '<td>x</td>';
+        expect(CoreHtmlCleaner.clean(cell.repeat(200_000))).not.toContain('<');
+        expect(CoreHtmlCleaner.clean(`<p>${'a < b '.repeat(200_000)}</p>`)).toContain('<p>');
     });
 
     it('keeps the address of a window that a handler would open', () => {

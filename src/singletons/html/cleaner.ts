@@ -4,11 +4,9 @@ import { CoreConfigConstants } from '@configconstants';
 import { isStoredFileUrl } from '@device/stored-files';
 
 import { AUTHORED_PREFIX, confineEmbedded, putPathAside, restoreEmbedded } from './frames';
-import { limitCost } from './cost';
-import { limitEffects } from './effects';
-import { limitPictures } from './pictures';
 import { addIdPrefix, ID_PREFIX, nameDrawings, removeIdPrefix } from './references';
 import { hideSigns, showSigns, withoutSmuggled, writeSigns } from './signs';
+import { limitTags } from './tags';
 
 export interface CoreHtmlCleanerOptions {
     /**
@@ -36,7 +34,8 @@ const common: Config = {
 
 const richText: Config = {
     ...common,
-    ADD_TAGS: ['iframe', 'object', 'embed'],
+    ADD_TAGS: ['iframe', 'object', 'embed', 'use'],
+    ADD_DATA_URI_TAGS: ['feimage'],
     ADD_ATTR: [
         'target',
         'allow',
@@ -49,8 +48,7 @@ const richText: Config = {
         'webkitallowfullscreen',
     ],
     // A style sheet reaches the whole app, a form would leave it, a dialog and a popover lie on top of everything.
-    // Pictures in filters could be drawings that hold the same filter.
-    FORBID_TAGS: ['style', 'form', 'dialog', 'feimage'],
+    FORBID_TAGS: ['style', 'form', 'dialog'],
     FORBID_ATTR: ['srcdoc', 'action', 'formaction', 'form', 'popover', 'popovertarget', 'popovertargetaction', 'autofocus'],
 };
 
@@ -82,7 +80,7 @@ export class CoreHtmlCleaner {
 
     /** The HTML without anything that runs or leaves its place. */
     static clean(html: string, { rich = true }: CoreHtmlCleanerOptions = {}): string {
-        return writeSigns(this.getPurifier(rich ? richText : plainText).sanitize(limitCost(html)));
+        return writeSigns(this.getPurifier(rich ? richText : plainText).sanitize(limitTags(html)));
     }
 
     /** Whether there is nothing to be cleaned: most messages and posts are like that. */
@@ -107,7 +105,7 @@ export class CoreHtmlCleaner {
             return template.content;
         }
 
-        const cleaned: unknown = this.getPurifier(rich ? richFragment : plainFragment).sanitize(limitCost(html));
+        const cleaned: unknown = this.getPurifier(rich ? richFragment : plainFragment).sanitize(limitTags(html));
 
         // A text in frames, as pages were long ago, leaves an empty text and no node.
         return cleaned instanceof DocumentFragment ? cleaned : document.createDocumentFragment();
@@ -121,7 +119,7 @@ export class CoreHtmlCleaner {
         }
 
         const template = document.createElement('template');
-        template.innerHTML = limitCost(html);
+        template.innerHTML = html;
         for (const element of template.content.querySelectorAll('*')) {
             restoreEmbedded(element);
             for (const { name, value } of [...element.attributes]) {
@@ -171,15 +169,17 @@ export class CoreHtmlCleaner {
             purifier.addHook('beforeSanitizeElements', (node) => {
                 if (node.nodeName === 'BODY') {
                     const text = node as Element;
-                    limitEffects(text);
-                    limitPictures(text);
                     drawings = text.querySelector('svg') ? nameDrawings(text.innerHTML) : '';
+                    if (text.querySelector('svg a')) {
+                        // Nobody catches clicks on links that a drawing repeats: they would replace the app.
+                        text.querySelectorAll('use').forEach((repetition) => repetition.remove());
+                    }
                 }
             });
             purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
                 attribute.attrValue = withoutSmuggled(attribute.attrValue);
                 if (attribute.attrName === 'style') {
-                    attribute.attrValue = keepInPlace(element);
+                    attribute.attrValue = addIdPrefix(element, 'style', keepInPlace(element), drawings);
                 } else if (attribute.attrName === 'class') {
                     // Classes of the toolkit would make a part of the text a page of its own.
                     attribute.attrValue = attribute.attrValue.replace(/(^|\s)ion-\S+/g, '$1').trim();
@@ -193,6 +193,7 @@ export class CoreHtmlCleaner {
                         isFrameAddress(element, attribute.attrName) &&
                         !this.isPageOfOthers(attribute.attrValue)) ||
                     isLinkInFormula(element, attribute.attrName) ||
+                    isForeignPart(element, attribute.attrName, attribute.attrValue) ||
                     // The app notes there what an address was before it was replaced.
                     attribute.attrName.startsWith('data-original-')
                 ) {
@@ -222,6 +223,11 @@ function isFrameAddress(element: Element, attribute: string): boolean {
 /** Some browsers follow them, and nobody catches their clicks. */
 function isLinkInFormula(element: Element, attribute: string): boolean {
     return element.namespaceURI === 'http://www.w3.org/1998/Math/MathML' && /^(?:xlink:)?href$/.test(attribute);
+}
+
+/** Drawings repeat parts of their own text only. */
+function isForeignPart(element: Element, attribute: string, value: string): boolean {
+    return element.localName === 'use' && attribute.endsWith('href') && !value.startsWith('#');
 }
 
 /** Schemes are recognised in spite of blanks and control characters in them. */

@@ -31,13 +31,13 @@ export const AUTHORED_PREFIX = 'data-authored-';
 
 const authored = (name: string) => AUTHORED_PREFIX + name;
 
-/** Changes an attribute, or leaves it out, so that `restoreEmbedded` can take it back where it knows it. */
-export function change(element: Element, name: string, value: string | null): void {
+/** Changes an attribute so that `restoreEmbedded` can take it back. */
+function change(element: Element, name: string, value: string | null): void {
     const before = element.getAttribute(name);
     if (before === value) {
         return;
     }
-    if (NAMED.includes(element.nodeName.toUpperCase()) && CHANGED.includes(name) && !element.hasAttribute(authored(name))) {
+    if (!element.hasAttribute(authored(name))) {
         element.setAttribute(authored(name), before ?? ABSENT);
     }
     if (value === null) {

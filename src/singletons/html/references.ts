@@ -1,3 +1,5 @@
+import SparkMD5 from 'spark-md5';
+
 /**
  * Ids of a text stand beside those of the app and of other texts, and every one becomes a member of `window`. So they get a
  * prefix, and whatever refers to them inside the text gets it too.
@@ -23,36 +25,26 @@ const ID_LISTS = new Set([
 /** How drawings refer to their gradients, masks and the like. */
 const DRAWING_REFERENCE = /(url\(\s*["']?#)([^"')]+)/g;
 
-/** What drawings refer to like that. */
-const DRAWING_PARTS = /^(?:clipPath|filter|linearGradient|marker|mask|path|pattern|radialGradient)$/;
+/** What links and screen readers get to by its id. All else in a drawing is there for the drawing. */
+const REACHED_FROM_OUTSIDE = /^(?:desc|svg|title)$/;
 
 const SVG = 'http://www.w3.org/2000/svg';
 
-/** Nobody else can write it, so that no text reaches the parts of another's drawings: together they could draw each other without end. */
-const [secret, ...seeds] = crypto.getRandomValues(new Uint32Array(3));
-const DRAWING_PREFIX = `${ID_PREFIX}${secret.toString(36)}-`;
+/** Nobody else can write it, so that no text reaches the parts of another's drawings. */
+const DRAWING_PREFIX = `${ID_PREFIX}${crypto.getRandomValues(new Uint32Array(1))[0].toString(36)}-`;
 const PREFIX = new RegExp(`^(?:${DRAWING_PREFIX}\\w+-|${ID_PREFIX})`);
 
 /** Names the drawings of a text, each time alike. */
-export function nameDrawings(html: string): string {
-    let [first, second] = seeds;
-    for (let index = 0; index < html.length; index++) {
-        const letter = html.charCodeAt(index);
-        first = Math.imul(first ^ letter, 2654435761);
-        second = Math.imul(second ^ letter, 1597334677);
-    }
-
-    return `${DRAWING_PREFIX}${(first >>> 0).toString(36)}${(second >>> 0).toString(36)}-`;
-}
+export const nameDrawings = (html: string): string => `${DRAWING_PREFIX}${SparkMD5.hash(html)}-`;
 
 function changeIds(element: Element, name: string, value: string, change: (id: string) => string, changePart = change): string {
     const isInDrawing = element.namespaceURI === SVG;
     if (ID_LISTS.has(name)) {
         return name === 'id'
-            ? (isInDrawing && DRAWING_PARTS.test(element.localName) ? changePart : change)(value)
+            ? (isInDrawing && !REACHED_FROM_OUTSIDE.test(element.localName) ? changePart : change)(value)
             : value.replace(/\S+/g, change);
     }
-    if (!isInDrawing) {
+    if (!isInDrawing && name !== 'style') {
         // A link names its place as its author did: whoever follows it knows the prefix.
         return value;
     }
@@ -71,23 +63,6 @@ export function addIdPrefix(element: Element, name: string, value: string, drawi
 
 export function removeIdPrefix(element: Element, name: string, value: string): string {
     return changeIds(element, name, value, (id) => id.replace(PREFIX, ''));
-}
-
-/** The ids of what a part of a drawing refers to. */
-export function findReferences(element: Element): string[] {
-    const found: string[] = [];
-    // In a file of its own, anything may stand in place of "xlink".
-    for (const { localName, value } of element.namespaceURI === SVG ? element.attributes : []) {
-        if (!ID_LISTS.has(localName)) {
-            changeIds(element, localName, value, (id) => {
-                found.push(id);
-
-                return id;
-            });
-        }
-    }
-
-    return found;
 }
 
 /** The place that a link `#fragment` in a text leads to: in the same text, or else in another one of the page. */

@@ -1,6 +1,5 @@
 import { convertToElement } from '@providers/utils/dom-html';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
-import { limitCost } from '@singletons/html/cost';
 
 import { removeNeedless } from './author-styles';
 import { BLOCKS, OBJECTS, wrapWords } from './structure';
@@ -21,7 +20,7 @@ const inert = document.implementation.createHTMLDocument('');
 
 const DRAWINGS = 'svg:not(svg svg)';
 
-/** As their authors wrote them: what takes long to draw is left out while a text is edited, and comes back then. */
+/** As their authors wrote them: style sheets and the like are left out while a text is edited, and come back then. */
 const authoredDrawings = new WeakMap<Element, Element>();
 
 /** An empty paragraph has room for the caret only with a line break. */
@@ -116,7 +115,7 @@ export function asAuthored(html: string): string {
     }
 
     const box = inert.createElement('div');
-    box.innerHTML = limitCost(html);
+    box.innerHTML = html;
     restoreAddresses(box);
     box.querySelectorAll(ADDED_BY_SITE).forEach((element) => element.replaceWith(...element.childNodes));
 

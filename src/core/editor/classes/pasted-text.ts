@@ -1,6 +1,5 @@
 import { isStoredFileUrl } from '@device/stored-files';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
-import { limitCost } from '@singletons/html/cost';
 
 import { asAuthored } from './editable-text';
 import { makeListsOfParagraphs } from './pasted-lists';
@@ -62,7 +61,7 @@ const MARK_TAGS: Record<string, Mark> = {
 
 /** Text from another program as the editor would have written it: the words and their structure, without their looks. */
 export function cleanPasted(html: string): string {
-    const { body } = new DOMParser().parseFromString(limitCost(asAuthored(html)), 'text/html');
+    const { body } = new DOMParser().parseFromString(asAuthored(html), 'text/html');
     // Formulas come back as their authors wrote them.
     body.querySelectorAll<HTMLElement>('[data-tex]').forEach((formula) => formula.replaceWith(formula.dataset['tex']!));
     body.querySelectorAll(DROPPED).forEach((element) => element.remove());

@@ -7,7 +7,6 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { limitCost } from '@singletons/html/cost';
 
 import { CoreEditorLastWords } from '../classes/last-words';
 
@@ -331,7 +330,7 @@ export function isSameText(one?: string | null, other?: string | null): boolean 
 
 function normalise(html?: string | null): string {
     const box = document.implementation.createHTMLDocument('').createElement('div');
-    box.innerHTML = limitCost(html ?? '');
+    box.innerHTML = html ?? '';
 
     return box.innerHTML.replace(/(?:\s|&nbsp;)+/g, ' ').trim();
 }

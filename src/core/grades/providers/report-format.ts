@@ -3,7 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
-import { replaceTags } from '@singletons/html/cost';
+import { replaceTags } from '@singletons/html/tags';
 
 import {
     CORE_GRADES_COLUMNS,

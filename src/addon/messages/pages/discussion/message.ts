@@ -29,7 +29,7 @@ import type { AddonMessagesMember } from '../../providers/records';
                 <span class="addon-messages-heard">{{ isMine() ? ('addon.messages.you' | translate) : author()?.fullname }}</span>
             }
             <div class="addon-messages-content">
-                <core-format-text [text]="row().message.text" [siteId]="siteId()" />
+                <core-format-text [text]="row().message.text" [siteId]="siteId()" [drawings]="false" />
                 <span class="addon-messages-state">
                     @if (row().message.pending) {
                         <core-icon [name]="row().message.sending ? 'time-outline' : 'cloud-upload-outline'" />
