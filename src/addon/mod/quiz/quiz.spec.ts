@@ -448,11 +448,11 @@ describe('An attempt that is made offline', () => {
         expect([await getRefused(play), (await getMarks(play)).slice(0, 2)]).toEqual([[], ['gradedright', 'gradedwrong']]);
     });
 
-    it('is on the device although an earlier one got lost on its way', async () => {
-        const module = await tests.getModule(LIGHTS);
+    /** Takes a quiz elsewhere. */
+    const practise = async (quizid: number) => {
         const preflightdata = [{ name: 'confirmdatasaved', value: '1' }];
         const { attempt } = (await tests.site.control.act('student', 'mod_quiz_start_attempt', {
-            quizid: module.instance,
+            quizid,
             preflightdata,
         })) as { attempt: { id: number } };
         await tests.site.control.act('student', 'mod_quiz_process_attempt', {
@@ -460,6 +460,28 @@ describe('An attempt that is made offline', () => {
             finishattempt: 1,
             preflightdata,
         });
+
+        return attempt;
+    };
+
+    it.each([
+        ['is there to practise with after the download of a course', { attempts: 0, grademethod: 1 }, 'downloaded', 2],
+        ['is not begun by that where the last one counts', { attempts: 0, grademethod: 4 }, 'not_downloaded', 1],
+        ['is not begun by that where tries are few', { attempts: 3, grademethod: 1 }, 'not_downloaded', 1],
+    ])('%s', async (_what, settings, status, count) => {
+        const { id } = await tests.getModule(LIGHTS);
+        tests.site.control.changeModule(id, { settings: { allowofflineattempts: true, ...settings } });
+        const module = await tests.getModule(LIGHTS);
+        await practise(module.instance!);
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        await downloads.prefetchModule(module, module.course!);
+        expect(await downloads.getModuleStatus(module, module.course!)).toBe(status);
+        expect(await quizzes().getUserAttempts(module.instance!, stored)).toHaveLength(count);
+    });
+
+    it('is on the device although an earlier one got lost on its way', async () => {
+        const module = await tests.getModule(LIGHTS);
+        const attempt = await practise(module.instance!);
         tests.site.control.fail('cut', 'mod_quiz_get_attempt_review');
         const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
         await expect(downloads.prefetchModule(module, module.course!, true)).rejects.toBeDefined();

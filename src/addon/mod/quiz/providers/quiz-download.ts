@@ -147,7 +147,8 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
             throw CoreWSError.refused(this.texts.buildMessage(obstacles));
         }
         // Who downloads a whole course has not asked for another try, which may be the last, or count instead.
-        const mayBegin = single || (!isUpdate && !before.length && !obstacles.length);
+        const isFree = !quiz.attempts && Number(quiz.grademethod) === AddonModQuizProvider.GRADEHIGHEST;
+        const mayBegin = single || (!isUpdate && (!before.length || isFree) && !obstacles.length);
         const isPlayable =
             (open || mayBegin) && (await this.passRules({ quiz, accessInfo, attempt: open, preflightData }, options));
         const isStarted = isPlayable && !open;
