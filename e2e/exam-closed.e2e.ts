@@ -95,6 +95,27 @@ test('what was typed without a line stays readable when the exam is over', async
     await expect(refused(again)).toContainText('Bowline');
 });
 
+test('an exam is handed in although the app was closed before the site heard of it', async ({ app, site }) => {
+    await logInAs(app, site);
+    await openExam(app, site, 'Start the quiz');
+    await player(app).getByLabel('Bowline').check();
+    await player(app).getByRole('button', { name: 'Next' }).click();
+    await expect(player(app).getByText('Draw your course')).toBeVisible();
+    await player(app).getByRole('button', { name: 'Next' }).click();
+    await player(app).getByRole('button', { name: 'Hand in' }).click();
+    site.control.forgetRequests();
+    site.control.fail('silence', 'mod_quiz_process_attempt');
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await expect.poll(() => site.control.calls()).toContain('mod_quiz_process_attempt');
+    const again = await closeApp(app);
+    site.control.behave();
+    expect((await getAttempt(site)).state).toBe('inprogress');
+    await start(again);
+    await expect.poll(async () => (await getAttempt(site)).state).toBe('finished');
+    await openActivity(again, site, EXAM);
+    await expect(refused(again).locator('section')).toHaveCount(0);
+});
+
 /** Types another answer on another device. */
 async function answerElsewhere(site: RunningDemoSite, how: 'save' | 'process'): Promise<void> {
     const { id: attemptid } = await getAttempt(site);

@@ -127,7 +127,7 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
     ): Promise<Result> {
         const ongoing = this.syncPromises.get(siteId) ?? new Map<string, Promise<Result>>();
         const key = this.getUniqueSyncId(id);
-        const tracked = promise.finally(() => ongoing.delete(key));
+        const tracked = promise.finally(() => ongoing.get(key) === tracked && ongoing.delete(key));
 
         this.syncPromises.set(siteId, ongoing);
         ongoing.set(key, tracked);

@@ -36,7 +36,7 @@ import { AddonModQuizFoundAnswers } from './providers/found-answers';
 import { AddonModQuizLateAnswers } from './providers/late-answers';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
-import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
+import { AddonModQuizOfflineProvider, getChecks } from './providers/quiz-offline';
 import { AddonModQuizSyncProvider } from './providers/quiz-sync';
 import type { AddonModQuizPlay, AddonModQuizQuestionWSData, AddonModQuizReview } from './providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
@@ -1197,6 +1197,48 @@ describe('An attempt that is made offline', () => {
         await TestBed.inject(CoreSitesProvider).logout();
         await TestBed.inject(CoreQuestionDelegate).updateHandlers();
         expect(isKnown()).toBe(true);
+    });
+
+    it.each([
+        { since: 'nothing has happened since', state: 'finished' },
+        {
+            since: 'the site has had it all along, and shows nothing of it',
+            happen: async (play: AddonModQuizPlay) => {
+                tests.site.control.changeModule(play.quiz.coursemodule, { settings: { hasReview: false } });
+                await answerElsewhere(play, {}, 1);
+            },
+            state: 'finished',
+        },
+        {
+            since: 'another device has gone on',
+            happen: (play: AddonModQuizPlay) => answerElsewhere(play, { '1_:sequencecheck': 1, '1_answer': 1 }),
+            state: 'inprogress',
+            warning: 'answered on another device',
+        },
+        {
+            since: 'the site lets nothing be stored',
+            happen: async () => void vi.spyOn(CoreSite.prototype, 'isOfflineDisabled').mockReturnValue(true),
+            state: 'inprogress',
+            warning: 'hand it in again',
+        },
+        {
+            since: 'its user has gone on',
+            happen: ({ attempt, quiz }: AddonModQuizPlay) =>
+                TestBed.inject(AddonModQuizSyncProvider).takeOver(quiz.id, attempt.id, tests.siteId),
+            state: 'inprogress',
+        },
+    ])('or handed in online as the app was closed, is $state when $since', async ({ happen, state, warning }) => {
+        const play = { ...(await takeAway(LIGHTS)), offline: false };
+        setOnline(true);
+        const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh);
+        await TestBed.inject(AddonModQuizOfflineProvider).keepAnswers(play, {}, [], getChecks(questions));
+        await happen?.(play);
+        await sync(play);
+        const attempts = await quizzes().getUserAttempts(play.quiz.id, fresh);
+        expect(attempts.map((attempt) => attempt.state)).toEqual([state]);
+        const refused = await getRefused(play);
+        expect(refused.map((work) => work.warning)).toEqual(warning ? [expect.stringContaining(warning)] : []);
+        expect(await TestBed.inject(AddonModQuizOfflineProvider).getAllAttempts()).toEqual([]);
     });
 
     it('loses no answer that was saved, however often the app is killed', async () => {

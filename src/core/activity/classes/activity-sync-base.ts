@@ -83,6 +83,18 @@ export abstract class CoreCourseActivitySyncBaseProvider<
         return (await this.hasOtherWork(siteId)) ? [...names, this.courseProvider.translateModuleName(this.modName)] : names;
     }
 
+    /**
+     * Does what goes to the site past the outbox, while people wait. It counts as the synchronisation of their activity: whoever wants to send
+     * what waits there, or comes back to it, hears first what came of that.
+     */
+    sendDirectly<T>(activityId: number, siteId: string, send: () => Promise<T>): Promise<T> {
+        const sending = send();
+        const result = Promise.all([sending, this.waitForSync(activityId, siteId)]).then(() => ({ warnings: [], updated: true }));
+        this.addOngoingSync(activityId, result as Promise<CoreSyncResult> as Promise<Result>, siteId).catch(() => undefined);
+
+        return sending;
+    }
+
     /** Sends what waits of an activity: first that it was viewed, then the user's work. */
     async syncActivity(activityId: number, siteId = this.sitesProvider.getCurrentSiteId()): Promise<CoreSyncResult> {
         return combineResults(await this.syncItems(activityId, siteId));

@@ -11,7 +11,7 @@ import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -24,7 +24,12 @@ import { AddonModQuizAttemptRules } from './attempt-rules';
 import { AddonModQuizEndings, GRACE, isEnding, ON_THE_WAY } from './endings';
 import { AddonModQuizFoundAnswers } from './found-answers';
 import { AddonModQuizProvider } from './quiz';
-import { AddonModQuizAttemptDBRecord, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from './quiz-offline';
+import {
+    AddonModQuizAttemptDBRecord,
+    AddonModQuizClassifiedAnswers,
+    AddonModQuizOfflineProvider,
+    getChecks,
+} from './quiz-offline';
 import type { AddonModQuizAttemptPage, AddonModQuizQuestionWSData, AddonModQuizQuizWSData, AddonModQuizReview } from './records';
 
 type Row = AddonModQuizAttemptDBRecord;
@@ -77,6 +82,7 @@ export class AddonModQuizAttemptSender {
     private readonly questions = inject(CoreQuestionHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAttemptRules);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly sync = inject(CoreSyncProvider);
     private readonly texts = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -187,6 +193,10 @@ export class AddonModQuizAttemptSender {
             }
             throw CoreWSError.refused(this.say(await this.explainClosed(row, siteId)));
         }
+        if (row.isonline && row.finished && (await this.sites.getSite(siteId)).isOfflineDisabled()) {
+            // It may lack answers that could not be kept here.
+            throw CoreWSError.refused(this.say('warninghandinlost'));
+        }
 
         const [{ answer: questions, preflightData }, answers, end] = await Promise.all([
             this.rules.read(
@@ -203,6 +213,12 @@ export class AddonModQuizAttemptSender {
         const open = isLate ? [] : questions.filter(({ page }) => page >= firstOpenPage);
         const all = { answers, questions, open, owner, isOnline: !!row.isonline, ...way };
         const { held, overtaken, valid, withoutFiles } = await this.validateQuestions(row.id, all, end + FILES_GRACE);
+        if (row.finished && row.checks && source === fresh && !isLate) {
+            const checks = getChecks(questions);
+            Object.entries(row.checks)
+                .filter(([slot, check]) => checks[Number(slot)] !== check)
+                .forEach(([slot]) => overtaken.add(Number(slot)));
+        }
         if (overtaken.size && source !== fresh) {
             // Only the site can tell.
             throw CoreWSError.refused();
@@ -316,8 +332,8 @@ export class AddonModQuizAttemptSender {
     private async isReviewed(row: Row, siteId: string): Promise<boolean | undefined> {
         const [answers, review] = await Promise.all([this.getAnswers(row.id, siteId), this.readReview(row.id, siteId)]);
         const owner = { component: AddonModQuizProvider.COMPONENT, componentId: 0, siteId };
-        const questions = review?.questions.filter(({ slot }) => answers.has(slot));
-        if (questions?.length !== answers.size) {
+        const questions = (review?.questions ?? []).filter(({ slot }) => answers.has(slot));
+        if (questions.length !== answers.size) {
             return undefined;
         }
 
@@ -356,7 +372,7 @@ export class AddonModQuizAttemptSender {
                 )
                 .join(''),
             ...(quiz && withFiles.length && this.describeFolder(row, quiz.id, withFiles, siteId)),
-            ...(some && { getWarning: (error: string) => `${name}: ${error}` }),
+            ...((some || !answers.size) && { getWarning: (error: string) => `${name}: ${error}` }),
         };
     }
 

@@ -15,6 +15,14 @@ import type { AddonModQuizPlay, AddonModQuizQuestionWSData } from './records';
 /** An attempt that waits to be sent. Times are seconds. */
 export type AddonModQuizAttemptDBRecord = CoreOfflineRow<AddonModQuizOfflineProvider['attempts']>;
 
+/** What tells the state of each question from a later one, by slot. */
+export type AddonModQuizChecks = Record<number, string>;
+
+export const getChecks = (questions: readonly AddonModQuizQuestionWSData[]): AddonModQuizChecks =>
+    Object.fromEntries(
+        questions.map(({ hasautosavedstep, sequencecheck, slot }) => [slot, [sequencecheck, !!hasautosavedstep].join()]),
+    );
+
 /** What was answered to a question, by the names that fields have within it. */
 export interface AddonModQuizClassifiedAnswers {
     /** What the site puts before those names. */
@@ -45,9 +53,11 @@ export class AddonModQuizOfflineProvider {
             finished: integer,
             /** Whether it is made online: then only what the site did not get is here, and the user goes on with it there. */
             isonline: json<boolean | null>(),
+            /** How its questions stood when it was handed in online. Who answers one of them later takes that back. */
+            checks: json<AddonModQuizChecks | null>(),
         },
         ['id'],
-        withNewColumn(AddonModQuizOfflineProvider.ATTEMPTS_TABLE, 'isonline', 'AddonModQuizOfflineProvider'),
+        withNewColumn(AddonModQuizOfflineProvider.ATTEMPTS_TABLE, ['isonline', 'checks'], 'AddonModQuizOfflineProvider'),
     );
 
     /**
@@ -94,11 +104,13 @@ export class AddonModQuizOfflineProvider {
      * Keeps answers of an attempt that is made online, until the site has them: people close the app to get the line back.
      *
      * @param versions What the site may have of all questions that wait, from before: then these answers are newer.
+     * @param checks Given if the attempt is handed in with them.
      */
     async keepAnswers(
         play: AddonModQuizPlay,
         answers: CoreQuestionAnswers,
         versions: readonly CoreQuestionAnswers[],
+        checks?: AddonModQuizChecks,
     ): Promise<void> {
         const { attempt, siteId } = play;
         const db = await this.sites.getSiteDb(siteId);
@@ -107,19 +119,36 @@ export class AddonModQuizOfflineProvider {
             // Fields that are gone, such as those of files that the site has by now, must not go with the others.
             ...this.getRemovalStatements(attempt.id, [...slots]),
             ...this.getAnswerStatements(play, answers, db),
-            db.getSqlInsertQuery(this.sent.name, this.sent.toRecord({ id: attempt.id, versions: [...versions] })),
-            this.getAttemptStatement(play, false, 'currentpage = excluded.currentpage'),
+            ...(slots.size
+                ? [db.getSqlInsertQuery(this.sent.name, this.sent.toRecord({ id: attempt.id, versions: [...versions] }))]
+                : []),
+            this.getAttemptStatement(
+                play,
+                !!checks,
+                `currentpage = excluded.currentpage${checks ? ', finished = 1, checks = excluded.checks' : ''}`,
+                checks,
+            ),
         ]);
     }
 
-    /** Forgets answers of such an attempt once the site has them, and with the last ones that there was any. */
+    /** Forgets answers of such an attempt once the site has them, and with the last ones that there was any, unless it was handed in. */
     async forgetAnswers(attemptId: number, slots: readonly number[], siteId?: string): Promise<void> {
+        await this.forget(attemptId, this.getRemovalStatements(attemptId, slots), siteId);
+    }
+
+    /** Forgets that such an attempt was handed in: the site knows it, or the user goes on. */
+    async forgetHandIn(attemptId: number, siteId?: string): Promise<void> {
+        const statement = `UPDATE ${this.attempts.name} SET finished = 0 WHERE id = ? AND isonline = 'true'`;
+        await this.forget(attemptId, [[statement, [attemptId]]], siteId);
+    }
+
+    private async forget(attemptId: number, statements: readonly SQLiteDBStatement[], siteId?: string): Promise<void> {
         const db = await this.sites.getSiteDb(siteId);
         const isEmpty = `NOT EXISTS (SELECT 1 FROM ${this.store.answers.name} WHERE component = ? AND attemptid = ?)`;
         const params = [attemptId, AddonModQuizWords.COMPONENT, attemptId];
         await db.executeBatch([
-            ...this.getRemovalStatements(attemptId, slots),
-            [`DELETE FROM ${this.attempts.name} WHERE id = ? AND ${isEmpty}`, params],
+            ...statements,
+            [`DELETE FROM ${this.attempts.name} WHERE id = ? AND finished = 0 AND ${isEmpty}`, params],
             [`DELETE FROM ${this.sent.name} WHERE id = ? AND ${isEmpty}`, params],
         ]);
     }
@@ -142,6 +171,7 @@ export class AddonModQuizOfflineProvider {
         { attempt, offline, quiz }: AddonModQuizPlay,
         finish: boolean,
         change: string,
+        checks: AddonModQuizChecks | null = null,
     ): SQLiteDBStatement {
         const now = this.time.timestamp();
         const row: AddonModQuizAttemptDBRecord = {
@@ -155,6 +185,7 @@ export class AddonModQuizOfflineProvider {
             timemodified: now,
             finished: Number(finish),
             isonline: offline ? null : true,
+            checks,
         };
         const columns = Object.keys(row);
 

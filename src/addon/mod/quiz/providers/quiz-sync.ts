@@ -140,8 +140,12 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         }
     }
 
-    /** Takes back what was said of files that did not get through: the page of their attempt brings them from now on. */
-    async takeOver(quizId: number, siteId: string): Promise<void> {
+    /**
+     * Takes back that an attempt was handed in, and what was said of files that did not get through: the page of their attempt brings them
+     * from now on.
+     */
+    async takeOver(quizId: number, attemptId: number, siteId: string): Promise<void> {
+        await this.offline.forgetHandIn(attemptId, siteId);
         await this.heldWork.release({ component: this.itemComponent, itemId: quizId, activityId: quizId }, siteId);
     }
 

@@ -85,8 +85,10 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
 
     /** Whether the site has the last attempt as open. */
     private readonly isOpen = computed(() => this.attempts().at(-1)?.finished === false);
-    /** Whether it was handed in here, and there is nothing to do until the site has it. */
-    private readonly isWaiting = computed(() => this.isOpen() && !!this.attempts().at(-1)?.finishedOffline);
+    /** Whether it was handed in offline, and there is nothing to do until the site has it. */
+    private readonly isWaiting = computed(
+        () => this.isOpen() && !!this.attempts().at(-1)?.finishedOffline && this.quizzes.isQuizOffline(this.activity()!),
+    );
     private readonly hasMoreAttempts = computed(() => this.isOpen() || !this.attemptAccess()?.isfinished);
 
     /** Why the user cannot begin now, in the words of the site. */

@@ -20,7 +20,7 @@ import { AddonModQuizAttemptSender, AddonModQuizLeftAnswer, isOutOfSequence } fr
 import { AddonModQuizEndings } from '../../providers/endings';
 import { AddonModQuizFoundAnswers } from '../../providers/found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
-import { AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
+import { AddonModQuizChecks, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
 import type { AddonModQuizAttemptPage, AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
@@ -114,7 +114,7 @@ export class AddonModQuizAnswers {
     private readonly kept = new AddonModQuizKeptAnswers(
         {
             findUnkept: () => this.findUnkept(),
-            prepare: (slots) => this.prepareToKeep(slots),
+            prepare: (slots, handIn) => this.prepareToKeep(slots, handIn),
             forget: (slots) => this.offline.forgetAnswers(this.shown.play()!.attempt.id, slots, this.shown.play()!.siteId),
         },
         inject(CoreLoggerProvider).getInstance('AddonModQuizKeptAnswers'),
@@ -271,11 +271,39 @@ export class AddonModQuizAnswers {
             .map((question) => ({ question, answers: toSiteValues(answers.get(question.slot)?.answers ?? {}) }));
     }
 
-    /** To be called when the attempt is over, and what the site has not got of it is kept at hand. */
-    end(): Promise<unknown> {
-        this.autoSave.stopCheckChangesProcess();
+    /**
+     * Hands the attempt in. The app may be closed before the site says anything: so the device knows of it before it leaves, and brings it
+     * then. What the site has refused is to be handed in anew.
+     *
+     * @param checks How the questions stand, if people can still go on with them elsewhere.
+     */
+    async handInForGood(how: AddonModQuizHandIn, checks: AddonModQuizChecks = {}): Promise<boolean> {
+        const keeping = this.shown.play()!.offline ? undefined : this.kept.update(checks);
+        // When the time is up, a film that is being stored must hold nothing back.
+        await (how.timeUp || keeping);
+        try {
+            return await this.handIn(how);
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                await this.takeBack();
+            }
+            throw error;
+        }
+    }
 
-        return this.kept.end();
+    /** Has the device forget that the attempt was handed in. Never fails. */
+    async takeBack(): Promise<void> {
+        const { attempt, offline, siteId } = this.shown.play()!;
+        if (!offline) {
+            await this.utils.ignoreErrors(this.offline.forgetHandIn(attempt.id, siteId));
+        }
+    }
+
+    /** To be called when the attempt is over, and what the site has not got of it is kept at hand. */
+    async end(): Promise<void> {
+        this.autoSave.stopCheckChangesProcess();
+        await this.kept.end();
+        await this.takeBack();
     }
 
     /**
@@ -559,7 +587,7 @@ export class AddonModQuizAnswers {
     }
 
     /** Gives what stores the answers to some questions as they are now, once that can be done. */
-    private async prepareToKeep(slots: readonly number[]): Promise<() => Promise<void>> {
+    private async prepareToKeep(slots: readonly number[], handIn?: AddonModQuizChecks): Promise<() => Promise<void>> {
         const play = this.shown.play()!;
         const all = this.read();
         const versions = this.getVersions(all);
@@ -575,7 +603,7 @@ export class AddonModQuizAnswers {
         const unkept = await Promise.all(questions.map((question) => this.prepareQuestion(question, answers, true)));
 
         return async () => {
-            await this.offline.keepAnswers(play, { ...Object.fromEntries(missing), ...answers }, versions);
+            await this.offline.keepAnswers(play, { ...Object.fromEntries(missing), ...answers }, versions, handIn);
             const failure = unkept.find(Boolean);
             if (failure) {
                 // For the files there is another try.

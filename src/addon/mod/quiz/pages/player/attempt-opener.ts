@@ -61,7 +61,10 @@ export class AddonModQuizAttemptOpener {
             this.clock.recall(siteId),
         ]);
         Object.assign(quiz, latest);
-        await this.quizzes.loadFinishedOfflineData(attempts, siteId);
+        if (offline) {
+            // Online, who goes on takes the hand-in back.
+            await this.quizzes.loadFinishedOfflineData(attempts, siteId);
+        }
         const last = attempts.at(-1);
         if (last) {
             Object.assign(quiz, { syncTime, syncTimeReadable: this.sync.getReadableTimeFromTimestamp(syncTime) });

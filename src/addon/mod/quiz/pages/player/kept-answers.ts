@@ -1,5 +1,7 @@
 import type { CoreLoggerInstance } from '@providers/logger';
 
+import type { AddonModQuizChecks } from '../../providers/quiz-offline';
+
 /** A question that would lose something if the app went now, with what tells its state from others. */
 export interface AddonModQuizUnkept {
     slot: number;
@@ -10,8 +12,12 @@ export interface AddonModQuizUnkept {
 export interface AddonModQuizKeptPage {
     /** Gives nothing if that cannot be told now. */
     findUnkept(): AddonModQuizUnkept[] | undefined;
-    /** Gives what stores the answers to some questions as they are now, once that can be done. */
-    prepare(slots: readonly number[]): Promise<() => Promise<void>>;
+    /**
+     * Gives what stores the answers to some questions as they are now, once that can be done.
+     *
+     * @param handIn Given to store with them that the attempt is handed in.
+     */
+    prepare(slots: readonly number[], handIn?: AddonModQuizChecks): Promise<() => Promise<void>>;
     forget(slots: readonly number[]): Promise<void>;
 }
 
@@ -31,10 +37,11 @@ export class AddonModQuizKeptAnswers {
     /**
      * Has the device keep what is new, and forget what the site has by now. Never fails.
      *
+     * @param handIn Given if the attempt is about to be handed in: that is kept with it.
      * @return Whether nothing would be lost then.
      */
-    async update(): Promise<boolean> {
-        const unkept = this.isOver ? [] : this.page.findUnkept();
+    async update(handIn?: AddonModQuizChecks): Promise<boolean> {
+        const unkept = this.isOver ? [] : (this.page.findUnkept() ?? (handIn && []));
         if (!unkept) {
             await this.running;
 
@@ -42,9 +49,12 @@ export class AddonModQuizKeptAnswers {
         }
         const changed = unkept.filter(({ slot, state }) => this.kept.get(slot) !== state);
         const arrived = [...this.kept.keys()].filter((kept) => !unkept.some(({ slot }) => slot === kept));
-        if (changed.length) {
+        if (changed.length || handIn) {
             changed.forEach(({ slot, state }) => this.kept.set(slot, state));
-            const preparing = this.page.prepare(changed.map(({ slot }) => slot));
+            const preparing = this.page.prepare(
+                changed.map(({ slot }) => slot),
+                handIn,
+            );
             this.run(
                 async () => (await preparing)(),
                 () => changed.forEach(({ slot }) => this.kept.set(slot, '')),

@@ -59,6 +59,7 @@ import { AddonModQuizEndings, ON_THE_WAY } from '../../providers/endings';
 import { AddonModQuizLateAnswers } from '../../providers/late-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
+import { getChecks } from '../../providers/quiz-offline';
 import { AddonModQuizSyncProvider } from '../../providers/quiz-sync';
 import type {
     AddonModQuizAttemptPage,
@@ -468,7 +469,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
      * @return Whether that may have changed meanwhile.
      */
     private async sendLeft(page?: AddonModQuizAttemptPage): Promise<boolean> {
-        await this.sync.takeOver(this.quizId(), this.siteId);
+        await this.sync.takeOver(this.quizId(), this.play()!.attempt.id, this.siteId);
         if (page && (await this.answers.lacksOnlyFiles(page))) {
             return false;
         }
@@ -517,7 +518,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
                 return;
             }
-            await (this.summary() ? undefined : this.answers.handIn());
+            await (this.summary() ? this.answers.takeBack() : this.answers.handIn());
             isHandedIn = true;
             void this.followEnd();
             await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
@@ -706,7 +707,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const play = this.play()!;
         let isLikely = false;
         try {
-            const isWhole = await this.answers.handIn(how);
+            const handIn = () => this.answers.handInForGood(how, this.summary() && getChecks(this.summary()!));
+            const isWhole = await (play.offline ? handIn() : this.sync.sendDirectly(play.quiz.id, this.siteId, handIn));
             if (play.offline && how.timeUp) {
                 await this.sendStored();
             }
@@ -747,7 +749,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private async close(): Promise<void> {
         const { attempt, offline, quiz } = this.play()!;
         this.isOver = true;
-        void this.answers.end();
+        await this.answers.end();
         await this.utils.ignoreErrors(this.quizzes.invalidateAllQuizData(quiz.id, quiz.course, attempt.id, this.siteId));
         const synced = !offline || !(await this.sync.hasDataToSync(quiz.id, this.siteId));
         const finished = { quizId: quiz.id, attemptId: attempt.id, synced };
