@@ -238,6 +238,45 @@ for (const isBack of [false, true]) {
     });
 }
 
+test('a lesson has ended although the app was closed before the site heard of it', async ({ app, site }) => {
+    const name = 'A lesson';
+    await logInAs(app, site);
+    const lesson = await openActivity(app, site, name);
+    const player = playerOf(app);
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await player.getByRole('button', { name: 'Go on' }).click();
+    await player.getByLabel('True').check();
+    await player.getByRole('button', { name: 'Answer' }).click();
+    const finish = 'mod_lesson_finish_attempt';
+    site.control.fail('silence', finish);
+    await player.getByRole('button', { name: 'Continue' }).click();
+    await expect.poll(() => site.control.calls()).toContain(finish);
+    const again = await app.context().newPage();
+    await app.close();
+    site.control.behave();
+    site.control.forgetRequests();
+    await again.goto('/');
+    await expect(screen(again, 'mainmenu')).toBeVisible();
+    await expect.poll(() => site.control.calls()).toContain(finish);
+    await expect((await openActivity(again, site, name)).getByRole('button', { name: 'Look at your answers' })).toBeVisible();
+});
+
+test('nobody is asked about an answer that is on its way, and its question gets no second one', async ({ app, site }) => {
+    await logInAs(app, site);
+    const lesson = await openActivity(app, site, 'A lesson');
+    const player = playerOf(app);
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await player.getByRole('button', { name: 'Go on' }).click();
+    await player.getByLabel('True').check();
+    const leave = async () => {
+        await player.getByRole('button', { name: 'Back' }).click();
+        await lesson.getByRole('button', { name: 'Go on' }).click();
+    };
+    const answer = () => player.getByRole('button', { name: 'Answer' }).click();
+    await beforeAnswer(site, 'mod_lesson_process_page', answer, leave);
+    await expect(player).toContainText('Correct answers: 1');
+});
+
 test('a teacher looks at what a learner did', async ({ app, site }) => {
     await logInAs(app, site, 'teacher');
     const lesson = await openActivity(app, site, NIGHT);

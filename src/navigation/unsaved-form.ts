@@ -47,6 +47,7 @@ export class CoreUnsavedForm implements CorePagePart {
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly translate = inject(TranslateService);
     private isSettled = false;
+    private isOnItsWay = false;
     /** Whether the site did not take it, so that it is nowhere but here, even if it looks unchanged. */
     private wasRefused = false;
 
@@ -104,7 +105,7 @@ export class CoreUnsavedForm implements CorePagePart {
      */
     async canLeave(isCovered = false): Promise<boolean> {
         // What was refused has its drafts back, and stays as it is below the other page.
-        if (this.isSettled || this.options.isPart?.() || (isCovered && !this.options.isUnkept())) {
+        if (this.isSettled || this.isOnItsWay || this.options.isPart?.() || (isCovered && !this.options.isUnkept())) {
             return true;
         }
         if (await this.hasBegun()) {
@@ -118,6 +119,16 @@ export class CoreUnsavedForm implements CorePagePart {
         this.domUtils.triggerFormCancelledEvent(this.options.element(), this.siteId);
 
         return true;
+    }
+
+    /** Does what sends it. People may leave meanwhile, and are asked nothing: it arrives all the same, or is back in its drafts. */
+    async send<T>(send: () => Promise<T>): Promise<T> {
+        this.isOnItsWay = true;
+        try {
+            return await send();
+        } finally {
+            this.isOnItsWay = false;
+        }
     }
 
     /** The site has it, or it is kept for later. */

@@ -121,16 +121,13 @@ export class AddonModLessonEngine {
         play: AddonModLessonPlay,
         { outOfTime = false, isUnsure = false } = {},
     ): Promise<AddonModLessonFinishRetakeResult> {
-        const { accessInfo, lesson, siteId } = play;
+        const { accessInfo, lesson } = play;
         if (isSet(accessInfo.canmanage)) {
             return { data: { displayofgrade: this.words.describeEnd('displayofgrade') }, messages: [] };
         }
         const retake = await this.readRetake(play);
         const grade = await this.lessonGrade(play, retake);
-        if (!(await this.offline.hasFinishedRetake(lesson.id, siteId))) {
-            const flags = { outoftime: Number(outOfTime), unsure: Number(isUnsure) };
-            await this.addStep(play, { type: LessonStep.end, pageid: LessonJump.endOfLesson, ...flags });
-        }
+        await this.noteEnd(play, { outOfTime, isUnsure });
         const hasQuestions = retake.ways.order.some(({ type }) => this.lessons.isQuestionPage(type));
         const entries = [
             ...(outOfTime ? [this.words.describeEnd('eolstudentoutoftime')] : []),
@@ -140,6 +137,14 @@ export class AddonModLessonEngine {
         ];
 
         return { data: Object.fromEntries(entries.map((entry) => [entry.name, entry])), messages: [] };
+    }
+
+    /** Has the device keep that the learner has come to the end. It brings that to the site if nothing else does. */
+    async noteEnd(play: AddonModLessonPlay, { outOfTime = false, isUnsure = false }): Promise<void> {
+        if (!(await this.offline.hasFinishedRetake(play.lesson.id, play.siteId))) {
+            const flags = { outoftime: Number(outOfTime), unsure: Number(isUnsure) };
+            await this.addStep(play, { type: LessonStep.end, pageid: LessonJump.endOfLesson, ...flags });
+        }
     }
 
     /** The page from which a retake goes on of which something waits. */

@@ -113,8 +113,16 @@ export class AddonModLessonOfflineProvider {
         return steps.filter((step) => step.retake === retake && step.type === type);
     }
 
-    async hasOfflineData(lessonid: number, siteId?: string): Promise<boolean> {
-        return (await this.getSteps(lessonid, siteId).catch(() => [])).length > 0;
+    /** @param countsEnd Whether an end is enough that waits alone. */
+    async hasOfflineData(lessonid: number, siteId?: string, countsEnd = true): Promise<boolean> {
+        const steps = await this.getSteps(lessonid, siteId).catch(() => []);
+
+        return steps.some(({ type }) => countsEnd || type !== LessonStep.end);
+    }
+
+    /** The site knows that the retake is over, or the learner goes on with it. */
+    async removeEnd(lessonid: number, siteId?: string): Promise<void> {
+        await this.attempts.delete({ lessonid, type: LessonStep.end }, siteId);
     }
 
     /** Whether the learner has come to the end, and the site does not know it yet. */

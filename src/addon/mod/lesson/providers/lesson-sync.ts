@@ -31,6 +31,14 @@ interface Session {
     isTold?: boolean;
 }
 
+/** Where an answer leads. */
+export interface AddonModLessonWay {
+    retake: number;
+    /** The page that was answered, and the next. */
+    from: number;
+    to: number;
+}
+
 /** Sends what learners did in lessons offline, one step after another. */
 @Service()
 export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvider {
@@ -54,6 +62,8 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly offline = inject(AddonModLessonOfflineProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
+    /** Where those go on who left before they heard what became of an answer, by account and lesson. */
+    private readonly ways = new Map<string, AddonModLessonWay>();
     /** By account and lesson, for one synchronisation. */
     private readonly sessions = new Map<string, Promise<Session>>();
 
@@ -99,6 +109,20 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         };
 
         return super.runSync(id, label, fresh, siteId);
+    }
+
+    /** Notes what became of an answer whose page was left meanwhile: asked again, its question would get two. */
+    noteWay(lessonId: number, way: AddonModLessonWay, siteId: string): void {
+        this.ways.set(getKey(lessonId, siteId), way);
+    }
+
+    /** The page with which a lesson goes on that was left on another. */
+    takeWay(lessonId: number, left: Pick<AddonModLessonWay, 'retake' | 'from'>, siteId: string): number {
+        const key = getKey(lessonId, siteId);
+        const way = this.ways.get(key);
+        this.ways.delete(key);
+
+        return way?.from === left.from && way.retake === left.retake ? way.to : left.from;
     }
 
     /** The retake to look at, if it was finished by a synchronisation and none was begun since. */

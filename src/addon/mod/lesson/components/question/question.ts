@@ -18,6 +18,8 @@ import { CoreEditorComponentsModule } from '@core/editor/components/components.m
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
+import { CoreSitesProvider } from '@providers/sites';
+import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -57,6 +59,8 @@ export class AddonModLessonQuestionComponent {
     private readonly form = viewChild.required<ElementRef<HTMLFormElement>>('form');
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly drafts = inject(CoreEditorDrafts);
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
     private readonly texts = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
@@ -84,6 +88,18 @@ export class AddonModLessonQuestionComponent {
 
         // It holds what the site gave until the user changes it; what is sent may look different even then.
         return (!!essay && (this.essay.value ?? '') !== essay.value) || Object.keys(this.findChanges()).length > 0;
+    }
+
+    /** Sends the answer with its drafts. */
+    send<T>(send: () => Promise<T>): Promise<T> {
+        const sendAll = async ({ removal }: CoreOutboxDraft) => {
+            const answer = await send();
+            await this.utils.ignoreErrors(this.sites.getSiteDb(this.siteId).then((db) => db.executeBatch(removal)));
+
+            return answer;
+        };
+
+        return this.unsaved.send(() => this.drafts.sendForm(this.form(), sendAll));
     }
 
     protected async submit(event: Event): Promise<void> {

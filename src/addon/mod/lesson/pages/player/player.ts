@@ -231,7 +231,9 @@ export class AddonModLessonPlayerPage implements OnInit {
             }
             const messages = run.isReview ? [] : await run.launch(this.pageId());
             const endTime = run.isReview ? 0 : await screen.ask(() => run.getEndTime());
-            await this.loadPage(this.pageId() || accessInfo.firstpageid, messages);
+            const left = { retake: accessInfo.attemptscount, from: this.pageId() || accessInfo.firstpageid };
+            const pageId = run.isReview ? left.from : this.sync.takeWay(this.lessonId(), left, this.siteId);
+            await this.loadPage(pageId, messages);
             // If the time is up already, the end must not come before the page, which would take its place.
             this.endTime.set(this.end() ? 0 : endTime);
             this.earlierRetakes.set(this.pageId() ? 0 : accessInfo.attemptscount);
@@ -255,7 +257,8 @@ export class AddonModLessonPlayerPage implements OnInit {
             const handIn = async () => {
                 this.unsent = { page, form };
                 try {
-                    const answered = await run.process(page, form);
+                    const send = () => run.process(page, form);
+                    const answered = await (this.questionForm()?.send(send) ?? send());
                     this.unsent = undefined;
 
                     return answered;
@@ -278,6 +281,10 @@ export class AddonModLessonPlayerPage implements OnInit {
                 return;
             }
             this.questionForm()?.unsaved.saved(outcome.sent);
+            if (this.screen.isGone) {
+                const way = { retake: run.play.accessInfo.attemptscount, from: page.page.id, to: outcome.newpageid };
+                this.sync.noteWay(this.lessonId(), way, this.siteId);
+            }
             if (isSilent(outcome)) {
                 try {
                     await this.loadPage(outcome.newpageid);
@@ -350,9 +357,14 @@ export class AddonModLessonPlayerPage implements OnInit {
         const { OnlyNetwork, PreferCache } = CoreSitesReadingStrategy;
         const { siteId } = this;
         const [courseId, id] = [this.courseId(), this.lessonId()];
-        const [listed, hasOffline, isEndWaiting] = await Promise.all([
-            this.lessons.getLessonById(courseId, id, { siteId }),
-            this.offline.hasOfflineData(id, siteId),
+        const listed = await this.lessons.getLessonById(courseId, id, { siteId });
+        if (!this.lessons.isLessonOffline(listed)) {
+            // There is no way on without what the site makes of what was sent last.
+            await this.editing!.ready;
+        }
+        const [hasOffline, isEndWaiting] = await Promise.all([
+            // Where the lesson needs the site, that tells what it came to.
+            this.offline.hasOfflineData(id, siteId, this.lessons.isLessonOffline(listed)),
             this.offline.hasFinishedRetake(id, siteId),
         ]);
         // The site cannot show what waits here.

@@ -17,6 +17,7 @@ import {
     AddonModLessonShownPage,
 } from '../../providers/lesson-engine';
 import { AddonModLessonOfflineProvider } from '../../providers/lesson-offline';
+import { AddonModLessonSyncProvider } from '../../providers/lesson-sync';
 import type {
     AddonModLessonAccessInfo,
     AddonModLessonFinishRetakeResult,
@@ -44,6 +45,7 @@ export class AddonModLessonRetake {
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly offline = inject(AddonModLessonOfflineProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly sync = inject(AddonModLessonSyncProvider);
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
     /** Whether the site was asked to end the retake, and has not replied. */
@@ -133,6 +135,9 @@ export class AddonModLessonRetake {
     getPage(pageId: number): Promise<AddonModLessonShownPage | undefined> {
         return this.reach(
             async () => {
+                if (this.isEnding) {
+                    await this.takeBackEnd();
+                }
                 const shown = await this.getPageOnline(pageId);
                 if (shown && !this.isReview && !isSet(this.play.accessInfo.canmanage)) {
                     // Who comes back goes on here, also without a connection.
@@ -164,8 +169,8 @@ export class AddonModLessonRetake {
                     earlier && !this.isReview && this.unsure === answer ? await this.findOutcome(page, earlier) : undefined;
                 this.unsure = known ? undefined : answer;
                 const options = { password, courseId, review: this.isReview, siteId };
-                const { feedback, ...result } =
-                    known ?? (await this.lessons.processPageOnline(lesson.id, page.page.id, form, options));
+                const send = () => this.lessons.processPageOnline(lesson.id, page.page.id, form, options);
+                const { feedback, ...result } = known ?? (await this.sync.sendDirectly(lesson.id, siteId, send));
                 this.unsure = undefined;
                 this.keepUpToDate();
 
@@ -185,7 +190,8 @@ export class AddonModLessonRetake {
                 this.isEnding = true;
                 // What is over already ends no second time, and its result can still be looked at.
                 const review = this.isReview || now.attemptscount > accessInfo.attemptscount;
-                const result = await this.lessons.finishRetakeOnline(lesson.id, { outOfTime, password, review, siteId });
+                const end = () => this.lessons.finishRetakeOnline(lesson.id, { outOfTime, password, review, siteId });
+                const result = await (review || isSet(accessInfo.canmanage) ? end() : this.endNoted(end, outOfTime));
                 this.isEnding = false;
                 if (!this.isReview && !this.isOffline()) {
                     await this.utils.ignoreErrors(this.enterFinished());
@@ -199,6 +205,30 @@ export class AddonModLessonRetake {
             },
             (isUnsure) => this.engine.finishRetake(this.play, { outOfTime, isUnsure }),
         );
+    }
+
+    /** The app may be closed before the site replies, or while it cannot be reached. */
+    private async endNoted<Result>(end: () => Promise<Result>, outOfTime: boolean): Promise<Result> {
+        const { lesson, siteId } = this.play;
+        await this.utils.ignoreErrors(this.engine.noteEnd(this.play, { outOfTime, isUnsure: true }));
+        try {
+            const result = await this.sync.sendDirectly(lesson.id, siteId, end);
+            await this.takeBackEnd();
+
+            return result;
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                await this.takeBackEnd();
+            }
+            throw error;
+        }
+    }
+
+    /** Once the lesson goes on without the site, the end waits like all the rest. */
+    private async takeBackEnd(): Promise<void> {
+        if (!this.isOffline()) {
+            await this.utils.ignoreErrors(this.offline.removeEnd(this.play.lesson.id, this.play.siteId));
+        }
     }
 
     getPages(): Promise<AddonModLessonPageListEntry[]> {
