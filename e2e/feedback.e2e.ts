@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { offerServices } from './services.ts';
-import { dialog, expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { beforeAnswer, dialog, expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 const TRIP = 'A feedback form';
 const COURSE = 'How is this course for you?';
@@ -232,6 +232,16 @@ test('what is typed on a page is still there when the app was stopped, until it 
     await expect(home).toHaveValue('In a lighthouse');
     await form.getByRole('button', { name: 'Previous page' }).click();
     await expect(form.getByRole('radio', { name: 'Yes', exact: true })).toBeChecked();
+});
+
+test('nobody is asked about a page that is on its way, and who comes back finds the next one', async ({ app, site }) => {
+    await logInAs(app, site);
+    const form = await startAnswering(app, site);
+    await form.getByText('Yes').click();
+    const leave = () => form.getByRole('button', { name: 'Back', exact: true }).click();
+    await beforeAnswer(site, 'mod_feedback_process_page', () => next(form), leave);
+    await screen(app, 'course-module-index').getByRole('button', { name: 'Go on answering' }).click();
+    await expect(form.getByRole('textbox', { name: 'Where do you live?' })).toBeVisible();
 });
 
 for (const [how, isOffline] of [

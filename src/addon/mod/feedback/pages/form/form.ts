@@ -184,6 +184,10 @@ export class AddonModFeedbackFormPage implements OnInit {
     }
 
     async ionViewCanLeave(isCovered?: boolean): Promise<boolean> {
+        if (this.isBusy()) {
+            // They arrive all the same, or are back in their draft.
+            return true;
+        }
         // Should answers that wait go unchanged, the draft of their change would go with them.
         if (isCovered && !this.changing) {
             return true;
