@@ -24,21 +24,20 @@ const SLICE = 20;
 
 const MEDIA = 'img, track, audio, video';
 
+type Media = HTMLImageElement | HTMLMediaElement | HTMLTrackElement;
+
 /** Loads pictures, films, sounds and subtitles anew, in their places, that have failed for want of a line. */
 export class CoreFailedMedia {
-    /** What has failed, and how often it did so although its server answered. */
-    private readonly failures = new WeakMap<Element, number>();
-    /** Since when. */
-    private readonly failedAt = new WeakMap<Element, number>();
-    /** What is being loaded anew. */
-    private readonly tried = new WeakSet<Element>();
+    /** How often something failed once more although its server answers. */
+    private readonly misses = new WeakMap<Media, number>();
+    /** When players last went on that nobody has paused since, as long as people have the app before them. */
+    private playedAt = new WeakMap<EventTarget, number>();
 
     /** @param fetchSubtitles Browsers take them from the device only. */
     constructor(private readonly fetchSubtitles: (track: Element) => void) {
-        document.addEventListener('error', ({ target }) => this.note(target as Element), true);
-        for (const type of ['load', 'loadedmetadata']) {
-            document.addEventListener(type, ({ target }) => this.forget(target as Element), true);
-        }
+        document.addEventListener('timeupdate', ({ target }) => this.notePlayed(target as HTMLMediaElement), true);
+        document.addEventListener('pause', ({ target }) => this.notePaused(target as HTMLMediaElement), true);
+        document.addEventListener('visibilitychange', () => (this.playedAt = new WeakMap()));
         merge(inject(DeviceNetwork).onConnect(), inject(CoreSiteSilence).ended, inject(Platform).resume)
             .pipe(switchMap(() => merge(...LOOKS.map((time) => timer(time)))))
             .subscribe(() => void this.loadAnew(document));
@@ -46,54 +45,64 @@ export class CoreFailedMedia {
 
     /** @param isAskedFor Whether somebody wants to see also what seemed to be gone. */
     async loadAnew(page: ParentNode, isAskedFor = false): Promise<void> {
-        const failed = [...page.querySelectorAll(MEDIA)].filter((element) => this.hasFailed(element));
+        const failed = [...page.querySelectorAll<Media>(MEDIA)].filter(hasFailed);
         if (isAskedFor) {
-            failed.forEach((element) => this.failures.set(element, 0));
+            failed.forEach((element) => this.misses.delete(element));
         }
-        const wanted = failed.filter((element) => this.failures.get(element)! < ENOUGH);
+        const wanted = failed.filter((element) => (this.misses.get(element) ?? 0) < ENOUGH);
         for (const part of toParts([...wanted.filter(isSeen), ...wanted.filter((element) => !isSeen(element))], SLICE)) {
-            part.forEach((element) => this.tryAgain(element));
+            part.forEach((element) => void this.tryAgain(element));
             await whenIdle(200);
         }
     }
 
-    private hasFailed(element: Element): boolean {
-        const isKnown = this.failures.has(element) && !this.tried.has(element);
-
-        return isKnown && (!(element instanceof HTMLMediaElement) || hasPlayerFailed(element));
-    }
-
-    private tryAgain(element: Element): void {
-        this.tried.add(element);
-        if (element instanceof HTMLMediaElement) {
-            loadPlayer(element, Date.now() - this.failedAt.get(element)! < REST_TIME);
-        } else if (element instanceof HTMLImageElement) {
-            loadPicture(element).catch(() => this.note(element));
+    private async tryAgain(element: Media): Promise<void> {
+        const { src } = element;
+        const coming = element instanceof HTMLImageElement ? new Image() : element;
+        const outcome = waitFor(coming);
+        if (element instanceof HTMLImageElement) {
+            // Before it is there nothing changes, or the text around would jump.
+            coming.src = src;
+        } else if (element instanceof HTMLMediaElement) {
+            this.loadPlayer(element);
         } else {
             this.fetchSubtitles(element);
         }
-    }
-
-    private note(target: Element): void {
-        // A player does not tell the failure of its sources.
-        const element = target.localName === 'source' ? target.closest('audio, video') : target;
-        if (!element?.matches(MEDIA)) {
-            return;
-        }
-        if (!this.failures.has(element)) {
-            this.failedAt.set(element, Date.now());
-        }
-        const failures = this.failures.get(element) ?? 0;
-        this.failures.set(element, failures);
-        if (this.tried.delete(element)) {
-            const { currentSrc, src } = element as HTMLImageElement;
-            void answers(currentSrc || src).then((isThere) => isThere && this.failures.set(element, failures + 1));
+        if (await outcome) {
+            this.misses.delete(element);
+            if (element !== coming && element.src === src) {
+                keepPlaceBelow(element, () => (element.src = src));
+            }
+        } else if (await answers((element as HTMLMediaElement).currentSrc || src)) {
+            this.misses.set(element, (this.misses.get(element) ?? 0) + 1);
         }
     }
 
-    private forget(element: Element): void {
-        this.failures.delete(element);
-        this.tried.delete(element);
+    /** It goes on where it was, and by itself only if somebody was just watching or hearing it. */
+    private loadPlayer(player: HTMLMediaElement): void {
+        const { currentTime } = player;
+        const wasJustPlaying = Date.now() - (this.playedAt.get(player) ?? -Infinity) < REST_TIME;
+        // Nobody hears what moves like a picture.
+        player.autoplay &&= player.muted;
+        player.load();
+        player.currentTime = currentTime;
+        if (wasJustPlaying) {
+            player.play().catch(() => undefined);
+        }
+    }
+
+    private notePlayed(player: HTMLMediaElement): void {
+        // One that is loaded anew tells of a new time, too.
+        if (!document.hidden && !player.paused && player.readyState) {
+            this.playedAt.set(player, Date.now());
+        }
+    }
+
+    private notePaused(player: HTMLMediaElement): void {
+        // Browsers pause what has failed.
+        if (!hasPlayerFailed(player)) {
+            this.playedAt.delete(player);
+        }
     }
 }
 
@@ -101,29 +110,23 @@ export class CoreFailedMedia {
 export const hasPlayerFailed = ({ error, networkState }: HTMLMediaElement): boolean =>
     !!error || networkState === HTMLMediaElement.NETWORK_NO_SOURCE;
 
-/** It goes on where it was. What fell silent long ago does so only in sight, where people can stop it. */
-function loadPlayer(player: HTMLMediaElement, isMissed: boolean): void {
-    const { currentTime, paused } = player;
-    player.load();
-    player.currentTime = currentTime;
-    if (!paused && (isMissed || player.checkVisibility())) {
-        player.play().catch(() => undefined);
+function hasFailed(element: Media): boolean {
+    if (element instanceof HTMLMediaElement) {
+        return hasPlayerFailed(element);
     }
+
+    return element instanceof HTMLImageElement
+        ? !!element.src && element.complete && !element.naturalWidth
+        : element.readyState === HTMLTrackElement.ERROR;
 }
 
-/** Fails if it does not come. Before it is there nothing changes, or the text around would jump. */
-async function loadPicture(picture: HTMLImageElement): Promise<void> {
-    const { src } = picture;
-    const loaded = new Image();
-    await new Promise((resolve, reject) => {
-        loaded.onload = resolve;
-        loaded.onerror = reject;
-        loaded.src = src;
+/** Gives whether something comes that is being loaded. */
+const waitFor = (element: Media): Promise<boolean> =>
+    new Promise((resolve) => {
+        ['load', 'loadedmetadata'].forEach((type) => element.addEventListener(type, () => resolve(true), { once: true }));
+        // A player does not tell the failure of its sources.
+        element.addEventListener('error', () => hasFailed(element) && resolve(false), true);
     });
-    if (picture.src === src) {
-        keepPlaceBelow(picture, () => (picture.src = src));
-    }
-}
 
 /** Whether its server says anything, whatever that is. */
 const answers = (address: string): Promise<boolean> =>
