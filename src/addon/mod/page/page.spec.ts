@@ -156,7 +156,9 @@ describe('Pages', () => {
 
         const packages = TestBed.inject(CoreFilepoolPackages);
         const getStatus = () => packages.getPackageStatus(tests.siteId, AddonModPageProvider.COMPONENT, module.id);
-        vi.spyOn(TestBed.inject(CoreFilepoolUnasked), 'shouldDownload').mockImplementation((bytes) => bytes !== size);
+        vi.spyOn(TestBed.inject(CoreFilepoolUnasked), 'shouldDownload').mockImplementation(
+            (bytes) => bytes !== (size ?? Infinity),
+        );
         await downloads.downloadModule(module, module.course!, undefined, tests.siteId, true);
         expect(await getStatus()).toBe('not_downloaded');
         await downloads.prefetchModule(module, module.course!);
