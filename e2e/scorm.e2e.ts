@@ -168,6 +168,28 @@ test('the parts of a package open one after the other, without a network too', a
         .toEqual(['', 'completed', 'passed 100', '', 'passed 100', 'failed 20', '', 'incomplete', '', '', 'completed']);
 });
 
+test('the parts of a package open one after the other in a preview, of which nothing is kept', async ({ app, site }) => {
+    const name = 'A day on the shore';
+    await logInAs(app, site);
+    const page = await openActivity(app, site, name);
+    const bar = player(app).locator('core-navigation-bar');
+    await page.getByRole('button', { name: 'Preview' }).click();
+    await expect(played(app).getByText('Welcome to the shore')).toBeVisible();
+    await bar.getByRole('button', { name: 'Next' }).click();
+    await press(played(app), 'Next');
+    await press(played(app), 'Next');
+    await press(played(app), 'Boots with a rough sole');
+    await bar.getByRole('button', { name: 'Next' }).click();
+    await expect(played(app).getByRole('heading', { name: 'What to take along' })).toBeVisible();
+    await leave(app);
+
+    await page.getByRole('button', { name: 'Preview' }).click();
+    await player(app).getByRole('button', { name: 'Table of contents' }).click();
+    const part = app.locator('page-addon-mod-scorm-toc ion-item', { hasText: 'What to take along' });
+    await expect(part.getByLabel('Locked')).toBeVisible();
+    expect(await countAttempts(site, name)).toBe(0);
+});
+
 test('a package opens at once where the site wants that, and while the site is silent', async ({ app, site }) => {
     site.control.changeModule(site.control.findModule(packageName), { settings: { skipview: 2, popup: 1 } });
     await logInAs(app, site);

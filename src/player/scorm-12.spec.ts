@@ -138,8 +138,8 @@ describe('SCORM 1.2', () => {
 
     it.each([
         { mode: 'review', before: 'passed', changes: ['finished'] },
-        { mode: 'browse', before: 'incomplete', changes: ['finished'] },
-        { mode: 'browse', before: '', changes: ['finished'] },
+        { mode: 'browse', before: 'incomplete', changes: ['browsed', 'finished'] },
+        { mode: 'browse', before: '', changes: ['browsed', 'finished'] },
     ])('changes nothing in the mode $mode after "$before" but $changes', ({ mode, before, changes }) => {
         const { call, changed, get, set } = begin({ 'cmi.core.lesson_mode': mode, 'cmi.core.lesson_status': before });
         call('Initialize', '');

@@ -115,6 +115,9 @@ export function offerScorm12(player: Window, { data, change }: InterfaceStore): 
         // Who only looks around, or back, changes neither score nor status.
         if (mode === 'normal') {
             values.forEach((value, name) => elements.get(toGeneral(name)) && !notSaved.test(name) && tell(name, value));
+        } else if (mode === 'browse') {
+            // Other objects may wait for it, for as long as the player is open.
+            tell('browsed', core('lesson_status'));
         }
     };
     const finish = () => {

@@ -49,11 +49,13 @@ export function readChanges(
 ): {
     tracks: (AddonModScormTrack & { attempt: number })[];
     ends: AddonModScormEnd[];
+    /** What objects came to in a preview. */
+    browsed: AddonModScormTrack[];
     /** When the last of it was changed. */
     changed: number;
 } {
     const read = Object.entries(changes).flatMap(([name, value]) => {
-        const [, attempt, scoid, element] = /^(\d{1,9})\/(\d{1,15})\/(finished|cmi\.[\w.]{1,250})$/.exec(name) ?? [];
+        const [, attempt, scoid, element] = /^(\d{1,9})\/(\d{1,15})\/(finished|browsed|cmi\.[\w.]{1,250})$/.exec(name) ?? [];
 
         return element && scos.some(({ id }) => Number(id) === Number(scoid))
             ? [{ attempt: Number(attempt), scoid: Number(scoid), element, value: String(value) }]
@@ -63,6 +65,9 @@ export function readChanges(
     return {
         changed: Number(changes['changed']) || 0,
         tracks: read.filter(({ element }) => isReported(element)),
+        browsed: read
+            .filter(({ element }) => element === 'browsed')
+            .map(({ scoid, value }) => ({ scoid, element: 'cmi.core.lesson_status', value })),
         ends: read
             .filter(({ element }) => element === 'finished')
             .map(({ attempt, scoid, value }) => {

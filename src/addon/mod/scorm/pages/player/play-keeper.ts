@@ -9,7 +9,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModScormEnd, readChanges } from '../../classes/play-data';
-import { MODENORMAL } from '../../constants';
+import { MODEBROWSE, MODENORMAL } from '../../constants';
 import { AddonModScormOpenAttempt } from '../../providers/scorm-helper';
 import { AddonModScormAttemptSender, getAttemptKey } from '../../providers/attempt-sender';
 import type { AddonModScormAttemptData, AddonModScormRecord, AddonModScormScoRecord } from '../../providers/records';
@@ -51,6 +51,9 @@ export class AddonModScormPlayKeeper {
     /** What it has no room for, by object and element. The package plays on with it, and it goes straight to the site. */
     private readonly unstored = new Map<string, AddonModScormTrack>();
 
+    /** What objects came to in a preview: others may wait for them. It is neither stored nor sent. */
+    readonly browsed: AddonModScormTrack[] = [];
+
     private play?: { scorm: AddonModScormRecord; open: AddonModScormOpenAttempt };
     private played = '';
     private sending?: Promise<void>;
@@ -88,8 +91,11 @@ export class AddonModScormPlayKeeper {
     /** Completes when the device has it. If it fails, the player keeps it too, and brings it again with what comes next. */
     async store(changes: Record<string, unknown>): Promise<void> {
         const { scorm, open } = this.play!;
-        const { tracks, ends, changed } = readChanges(changes, this.scos);
+        const { browsed, tracks, ends, changed } = readChanges(changes, this.scos);
         this.changed = Math.max(this.changed, changed);
+        if (open.mode === MODEBROWSE) {
+            this.browsed.push(...browsed);
+        }
         const isOwn = ({ attempt }: { attempt: number }) => open.mode === MODENORMAL && attempt === open.attempt;
         // What a closed window of another attempt has left comes with the first changes.
         const others = tracks.filter((track) => !isOwn(track));
@@ -114,9 +120,9 @@ export class AddonModScormPlayKeeper {
         this.send();
     }
 
-    /** What is known of an attempt, with what the device has no room for. */
+    /** What is known of an attempt, with what is not stored of it. */
     enter(data: AddonModScormAttemptData): AddonModScormAttemptData {
-        return enterReported(data, [...this.unstored.values()]);
+        return enterReported(data, [...this.unstored.values(), ...this.browsed]);
     }
 
     /** To be called once the package has ended. What the site does not take now is sent later. */

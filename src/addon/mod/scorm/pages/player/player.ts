@@ -363,10 +363,16 @@ export class AddonModScormPlayerPage implements OnInit, OnDestroy {
 
     /** What reports nothing is done once it was seen. */
     private async completeAsset({ id, status }: AddonModScormTocEntry, mode: AddonModScormMode): Promise<void> {
-        if (mode === MODENORMAL && status !== 'completed') {
-            await this.keeper.keep([{ scoid: id, element: 'cmi.core.lesson_status', value: 'completed' }]);
-            await this.loadContents();
+        if (mode === MODEREVIEW || status === 'completed') {
+            return;
         }
+        const track = { scoid: id, element: 'cmi.core.lesson_status', value: 'completed' };
+        if (mode === MODEBROWSE) {
+            this.keeper.browsed.push(track);
+        } else {
+            await this.keeper.keep([track]);
+        }
+        await this.loadContents();
     }
 
     /** Goes where an object leads when it ends. */
