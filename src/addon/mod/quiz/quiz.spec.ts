@@ -429,6 +429,29 @@ describe('An attempt that is made offline', () => {
         expect(process.mock.lastCall![1]).toMatchObject({ [first]: '1', [`${prefix}1_unit`]: 'm' });
     });
 
+    it('is handed in with what questions of plug-ins came with, once, and not where another device has answered them', async () => {
+        vi.spyOn(TestBed.inject(CoreQuestionDelegate), 'mayBeFilledIn').mockImplementation(({ slot }) => slot === 2);
+        const play = { ...(await takeAway(LIGHTS)), offline: false };
+        setOnline(true);
+        const process = vi.spyOn(quizzes(), 'processAttemptOnline');
+        const handIn = async ({ page, prefix }: Awaited<ReturnType<typeof showPage>>) => {
+            await page.handIn();
+            const names = Object.keys(process.mock.lastCall![1]).filter((name) => name.endsWith(':sequencecheck'));
+
+            return names.map((name) => name.replace(prefix, ''));
+        };
+        const shown = await showPage(play);
+        const left = await showPage(play);
+        expect(shown.page.getUnsent()).toEqual([]);
+        expect(await handIn(shown)).toEqual(['2_:sequencecheck']);
+        expect(await handIn(shown)).toEqual([]);
+
+        const [, { sequencecheck = 0 }] = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh);
+        await answerElsewhere(play, { '2_:sequencecheck': sequencecheck, '2_answer': 1 });
+        left.choose(1, '1');
+        expect(await handIn(left)).toEqual(['1_:sequencecheck']);
+    });
+
     it('goes on after its sending although the network is gone at once', async () => {
         let play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '0', '2_answer': '0' });

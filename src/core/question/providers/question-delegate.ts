@@ -55,6 +55,9 @@ export interface CoreQuestionHandler extends CoreDelegateHandler {
     /** Whether an answer may stand in no field on screen, until `prepareAnswers` adds it. */
     hidesAnswers?(): boolean;
 
+    /** Whether a question may come with an answer in its fields that counts only once it is handed in. */
+    mayBeFilledIn?(): boolean;
+
     /** Whether what was answered offline still fits what the site has now. */
     validateSequenceCheck?(question: CoreQuestionRecord, offlineSequenceCheck: string): boolean;
 
@@ -147,6 +150,10 @@ export class CoreQuestionDelegate extends CoreDelegate<CoreQuestionHandler> {
 
     hidesAnswers(question: CoreQuestionRecord): boolean {
         return !!this.executeFunctionOnEnabled(keyOf(question), 'hidesAnswers', []);
+    }
+
+    mayBeFilledIn(question: CoreQuestionRecord): boolean {
+        return !!this.executeFunctionOnEnabled(keyOf(question), 'mayBeFilledIn', []);
     }
 
     /** Whether the app knows the type, whichever account is on screen. */

@@ -20,6 +20,11 @@ export class CoreSitePluginsQuestionHandler extends CoreQuestionBaseHandler {
         return 'prepareAnswers' in this;
     }
 
+    /** Nobody knows what its fields hold in the beginning. */
+    mayBeFilledIn(): boolean {
+        return true;
+    }
+
     override async getComponent(): Promise<Type<unknown>> {
         return (await import('../../components/question/question')).CoreSitePluginsQuestionComponent;
     }

@@ -692,9 +692,20 @@ export class AddonModQuizAnswers {
                 answers[check.name] = check.value;
             }
         }
-        this.changes.look(answers, (slot) => !!this.shown.list()?.isReady(slot));
+        this.changes.look(
+            answers,
+            (slot) => !!this.shown.list()?.isReady(slot),
+            (slot) => this.isFilledIn(slot),
+        );
 
         return answers;
+    }
+
+    /** Whether a question is unanswered although its fields may hold an answer, such as an order that happens to be right. */
+    private isFilledIn(slot: number): boolean {
+        const question = this.findQuestion(slot);
+
+        return question?.state === 'todo' && this.types.mayBeFilledIn(question);
     }
 
     private async followUntilThere(): Promise<void> {
@@ -750,6 +761,7 @@ export class AddonModQuizAnswers {
             this.dom.showErrorModal('addon.mod_quiz.warninganswersovertaken', true);
         }
         questions.forEach((question) => this.noteOtherHalf(question));
+        questions.filter(({ state }) => state !== 'todo').forEach(({ slot }) => this.changes.forgetFilledIn(slot));
         before.filter(({ slot }) => checks[slot]).forEach((question) => this.checks.set(question, checks[question.slot]));
         this.behind.clear();
     }

@@ -24,6 +24,8 @@ interface Entry {
     uploaded: number;
     /** Whether a script may hold an answer that no field shows. */
     isHidden: boolean;
+    /** Whether what the fields held in the beginning is an answer that nobody has given yet. */
+    isFilledIn?: boolean;
 
     /** What the site, or the device's store, surely has. */
     handedIn?: AddonModQuizVersion;
@@ -54,8 +56,9 @@ export class AddonModQuizPageChanges {
      * Looks at what is on screen now.
      *
      * @param isReady Whether all of a question is there. What it holds then, untouched, is what the site has.
+     * @param isFilledIn Whether a question came with an answer that counts only once it is handed in.
      */
-    look(answers: CoreQuestionAnswers, isReady: (slot: number) => boolean): void {
+    look(answers: CoreQuestionAnswers, isReady: (slot: number) => boolean, isFilledIn: (slot: number) => boolean): void {
         for (const [slot, names] of Map.groupBy(Object.keys(answers), getQuestionSlotFromName)) {
             if (isNaN(slot)) {
                 continue;
@@ -73,6 +76,7 @@ export class AddonModQuizPageChanges {
                 const version = { slot, text, files: 0, answers: shown };
                 // That a text was seen is an answer too, which nobody gives by hand.
                 Object.assign(entry, '-seen' in shown ? { saved: version } : { handedIn: version });
+                entry.isFilledIn = isFilledIn(slot);
             }
         }
     }
@@ -127,7 +131,7 @@ export class AddonModQuizPageChanges {
 
     /** The questions of which something is still to be handed in. */
     getChanged(): number[] {
-        return this.find((entry) => !isTextThere(entry) || hasNewFiles(entry) || !!entry.saved);
+        return this.find((entry) => !isTextThere(entry) || hasNewFiles(entry) || !!entry.saved || !!entry.isFilledIn);
     }
 
     hasNewFiles(slot: number): boolean {
@@ -153,6 +157,14 @@ export class AddonModQuizPageChanges {
     /** Notes that the touch changed nothing. */
     forgetTouch(slot: number): void {
         this.entries.get(slot)!.isHidden = false;
+    }
+
+    /** Notes that a question was answered elsewhere. What it came with is no answer any more. */
+    forgetFilledIn(slot: number): void {
+        const entry = this.entries.get(slot);
+        if (entry) {
+            entry.isFilledIn = false;
+        }
     }
 
     /** Since when a question holds what it does. */
@@ -201,6 +213,7 @@ export class AddonModQuizPageChanges {
                     lost: [],
                     isUnsure: false,
                     saved: undefined,
+                    isFilledIn: entry.isFilledIn && isOnlySaved,
                     [isOnlySaved ? 'saved' : 'handedIn']: version,
                 });
             }
