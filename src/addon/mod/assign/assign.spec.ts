@@ -6,6 +6,7 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { GroupMode } from '@core/course/providers/groups-constants';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreUserProvider } from '@core/user/providers/user';
+import { CoreModals } from '@navigation/modals';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionProvider } from '@providers/file-session';
@@ -1386,6 +1387,27 @@ describe('Assignments', () => {
             componentRef.setInput('status', structuredClone(form.status()));
             const getButton = () => (nativeElement as HTMLElement).querySelector('addon-mod-assign-feedback-comments ion-button');
             await vi.waitUntil(getButton);
+        });
+
+        it('can be commented at once where there is no comment yet, also if the site is silent', async () => {
+            const { assign, userId, show } = await open('Sketches of a stone');
+            const element = (await show()).nativeElement as HTMLElement;
+            const findButton = () => element.querySelector<HTMLElement>('addon-mod-assign-feedback-comments ion-button');
+            await vi.waitUntil(findButton);
+            tests.site.control.forgetRequests();
+            tests.site.control.fail('silence');
+            const write = async (_page: string, { read, save }: Record<string, (data?: object) => unknown>) => {
+                await read();
+                await save({ assignfeedbackcomments_editor: '<p>Firm.</p>' });
+            };
+            vi.spyOn(TestBed.inject(CoreModals), 'open').mockImplementation(write as unknown as CoreModals['open']);
+            findButton()!.click();
+            const drafts = TestBed.inject(AddonModAssignFeedbackCommentsHandler);
+            await vi.waitUntil(() => drafts.getUngiven(assign.id, userId));
+            // Should the site have one after all, that is not lost.
+            expect(await drafts.getUngiven(assign.id, userId)).toMatchObject({ text: '<p>Firm.</p>', shown: '' });
+            expect(tests.site.control.calls()).toEqual([]);
+            tests.site.control.behave();
         });
 
         it.each([

@@ -32,18 +32,19 @@ export abstract class AddonModAssignFeedbackPluginComponentBase {
     /**
      * Lets the grader change this feedback. Gives nothing if they went back, or may not do it.
      *
-     * @param plugin As the form is to begin with it.
+     * @param read Gives the plug-in as the form is to begin with it, if that is not as it is shown. The form waits for it.
      * @param save Keeps what the form holds. The form stays until that is done, so that no grade is given without it.
      */
     protected async editFeedback(
-        plugin = this.plugin(),
+        read?: () => Promise<AddonModAssignPlugin>,
         save?: (inputData: AddonModAssignInputData) => Promise<void>,
     ): Promise<AddonModAssignInputData | undefined> {
         if (!this.canEdit()) {
             return undefined;
         }
 
-        const params = { assign: this.assign(), submission: this.submission(), plugin, userId: this.userId(), save };
+        const [assign, submission, plugin, userId] = [this.assign(), this.submission(), this.plugin(), this.userId()];
+        const params = { assign, submission, plugin, userId, read, save };
         // The work that it is about can still be read.
         const beside = this.app.isWide() ? { lateral: true, beside: true } : {};
 

@@ -1,11 +1,24 @@
-import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, input, viewChild } from '@angular/core';
+import {
+    ChangeDetectionStrategy,
+    Component,
+    DestroyRef,
+    ElementRef,
+    inject,
+    input,
+    OnInit,
+    signal,
+    viewChild,
+} from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreHeaderComponent } from '@components/header/header';
+import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreEditorDrafts } from '@core/editor/providers/drafts';
 import { CoreModalRef } from '@navigation/modals';
+import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -24,18 +37,22 @@ import { getStudentKey } from '../../providers/statuses';
     template: `
         <core-header closable [heading]="plugin()?.name" (closed)="closeModal()" />
         <ion-content>
-            @if (userId() && plugin()) {
-                <form #editFeedbackForm name="addon-mod_assign-edit-feedback-form" (submit)="done($event)">
-                    <addon-mod-assign-feedback-plugin
-                        [assign]="assign()"
-                        [submission]="submission()"
-                        [userId]="userId()"
-                        [plugin]="plugin()"
-                        [edit]="true"
-                    />
-                    <ion-button expand="block" (click)="done($event)">{{ 'core.done' | translate }}</ion-button>
-                </form>
-            }
+            <core-loading [hideUntil]="begun() || loadError()">
+                @if (loadError(); as message) {
+                    <core-load-error [message]="message" (retry)="$event(load())" />
+                } @else if (userId() && begun()) {
+                    <form #editFeedbackForm name="addon-mod_assign-edit-feedback-form" (submit)="done($event)">
+                        <addon-mod-assign-feedback-plugin
+                            [assign]="assign()"
+                            [submission]="submission()"
+                            [userId]="userId()"
+                            [plugin]="begun()"
+                            [edit]="true"
+                        />
+                        <ion-button expand="block" (click)="done($event)">{{ 'core.done' | translate }}</ion-button>
+                    </form>
+                }
+            </core-loading>
         </ion-content>
     `,
     styles: `
@@ -49,19 +66,34 @@ import { getStudentKey } from '../../providers/statuses';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModAssignFeedbackPluginComponent, CoreHeaderComponent, IonButton, IonContent, TranslatePipe],
+    imports: [
+        AddonModAssignFeedbackPluginComponent,
+        CoreHeaderComponent,
+        CoreLoadErrorComponent,
+        CoreLoadingComponent,
+        IonButton,
+        IonContent,
+        TranslatePipe,
+    ],
 })
-export class AddonModAssignEditFeedbackModalPage {
+export class AddonModAssignEditFeedbackModalPage implements OnInit {
     readonly assign = input.required<AddonModAssignAssign>();
     readonly submission = input<AddonModAssignSubmission>();
     readonly plugin = input<AddonModAssignPlugin>();
     /** Of the student, or the blind id. */
     readonly userId = input.required<number>();
+    /** Gives the plug-in as the form is to begin with it, if that is not as it is shown. */
+    readonly read = input<() => Promise<AddonModAssignPlugin>>();
     /** Keeps what the form holds, before the form goes. */
     readonly save = input<(inputData: AddonModAssignInputData) => Promise<void>>();
 
     readonly modal = inject<CoreModalRef<AddonModAssignInputData>>(CoreModalRef);
 
+    /** The plug-in as the form began with it. */
+    protected readonly begun = signal<AddonModAssignPlugin | undefined>(undefined);
+
+    private readonly screen = new CoreContentScreen((tellAge) => tellAge());
+    protected readonly loadError = this.screen.loadError.asReadonly();
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly drafts = inject(CoreEditorDrafts);
@@ -80,6 +112,21 @@ export class AddonModAssignEditFeedbackModalPage {
         inject(DestroyRef).onDestroy(() => this.openForms.delete(this.finish));
     }
 
+    ngOnInit(): void {
+        void this.load();
+    }
+
+    @CoreReads()
+    protected async load(): Promise<void> {
+        const read = this.read();
+        try {
+            this.begun.set(read ? await read() : this.plugin());
+            this.screen.loadError.set('');
+        } catch (error) {
+            this.screen.showLoadError(error, 'core.errorloadingcontent');
+        }
+    }
+
     protected closeModal(): void {
         void this.modal.dismiss();
     }
@@ -92,6 +139,12 @@ export class AddonModAssignEditFeedbackModalPage {
 
     /** Keeps what the form holds, and closes it. Gives whether that was possible. */
     private readonly finish = async (): Promise<boolean> => {
+        if (!this.begun()) {
+            // Nobody can have written anything yet.
+            await this.modal.dismiss();
+
+            return true;
+        }
         // Whoever is quicker than what was begun earlier comes back would save the comment without it.
         await this.drafts.allBack(this.formElement());
         const data = this.getInputData();
@@ -114,7 +167,7 @@ export class AddonModAssignEditFeedbackModalPage {
     }
 
     private async hasDataChanged(): Promise<boolean> {
-        const plugin = this.plugin();
+        const plugin = this.begun();
         if (!plugin) {
             return false;
         }

@@ -5,10 +5,8 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
-import { CoreScreen } from '@navigation/screen';
-import { CoreSitesProvider } from '@providers/sites';
-import { isOnlyShown, readOriginal } from '@providers/sites/read-original';
-import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { isOnlyShown, markOnlyShown, readOriginal } from '@providers/sites/read-original';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { AddonModAssignFeedbackPluginComponentBase } from '../../../classes/feedback-plugin-component';
@@ -89,8 +87,6 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);
     private readonly handler = inject(AddonModAssignFeedbackCommentsHandler);
-    private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly editor = viewChild(CoreEditorRichTextEditorComponent);
@@ -111,50 +107,54 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
 
     protected async editComment(): Promise<void> {
         const [assign, userId, studentKey] = [this.assign(), this.userId(), this.studentKey()];
-        const workDate = this.submission()?.timemodified ?? 0;
-        try {
-            const draft = await this.delegate.getPluginDraftData(assign.id, studentKey, this.plugin());
-            const { plugin, ground } = draft
-                ? {
-                      plugin: this.plugin(),
-                      ground: { gradedDate: draft.gradedDate, workDate: draft.workDate ?? workDate, shown: draft.shown },
-                  }
-                : await this.readOriginal(workDate);
-            await this.editFeedback(plugin, async (inputData) => {
-                // Who changes nothing leaves the comment to the site.
-                if (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft)) {
-                    const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData)!;
-                    await this.delegate.saveFeedbackDraft(assign.id, studentKey, plugin, { text, format: 1, ...ground });
-                }
-            });
-        } catch (error) {
-            this.screen.showError(error, 'core.errorloadingcontent');
-        }
+        let begun: Awaited<ReturnType<typeof this.begin>>;
+        const read = async (): Promise<AddonModAssignPlugin> => (begun = await this.begin()).plugin;
+        await this.editFeedback(read, async (inputData) => {
+            const { draft, ground, plugin } = begun;
+            // Who changes nothing leaves the comment to the site.
+            if (await this.handler.hasDataChanged(assign, undefined, plugin, inputData, userId, draft)) {
+                const text = AddonModAssignFeedbackCommentsHandler.getTextFromInputData(this.textUtils, plugin, inputData)!;
+                await this.delegate.saveFeedbackDraft(assign.id, studentKey, plugin, { text, format: 1, ...ground });
+            }
+        });
+    }
+
+    /** The plug-in with the comment that the form begins with, and what that is from. */
+    private async begin() {
+        const plugin = this.plugin();
+        const draft = await this.delegate.getPluginDraftData(this.assign().id, this.studentKey(), plugin);
+        const workDate = draft?.workDate ?? this.submission()?.timemodified ?? 0;
+        const { original, ...ground } = draft
+            ? { original: plugin, gradedDate: draft.gradedDate, shown: draft.shown }
+            : await this.readOriginal();
+
+        return { plugin: original, draft, ground: { ...ground, workDate } };
     }
 
     /** The plug-in with its comment as people wrote it: in all languages, and without what filters add. With it, what it is from. */
-    private async readOriginal(workDate?: number) {
+    private async readOriginal() {
         const { id, cmid } = this.assign();
         const who = { userId: this.userId(), isBlind: isBlindMarking(this.assign()), cmId: cmid, siteId: this.siteId };
         const find = ({ feedback }: AddonModAssignSubmissionStatus) =>
             feedback?.plugins?.find(({ type }) => type === this.plugin().type);
-        const loading = this.domUtils.showModalLoading();
-        try {
-            const status = await readOriginal(
-                (readingStrategy) => this.assignments.getSubmissionStatus(id, { ...who, readingStrategy }),
-                (shown) => find(shown)?.editorfields?.map(({ text }) => text) ?? [],
-            );
-
-            const plugin: AddonModAssignPlugin = { ...this.plugin(), ...find(status), name: this.plugin().name };
-            const known = await this.assignments.getKnownGrade(this.assign(), this.userId(), status, { siteId: this.siteId });
-            // What was given here is known as it was written, also while the site hides it.
-            const isShown = isOnlyShown(status) && (await this.handler.getHidden(this.assign(), this.userId())) === undefined;
-            const shown = isShown ? this.assignments.getSubmissionPluginText(plugin, true) : undefined;
-
-            return { plugin, ground: { gradedDate: known?.gradeddate, workDate, shown } };
-        } finally {
-            await loading.dismiss();
+        const read = (readingStrategy: CoreSitesReadingStrategy) =>
+            this.assignments.getSubmissionStatus(id, { ...who, readingStrategy });
+        let status: AddonModAssignSubmissionStatus;
+        if (this.hasText()) {
+            status = await readOriginal(read, (shown) => find(shown)?.editorfields?.map(({ text }) => text) ?? []);
+        } else {
+            // Nobody waits for an empty text. Should the site have one after all, that is found when this one is sent.
+            status = await read(CoreSitesReadingStrategy.PreferCache);
+            markOnlyShown(status);
         }
+
+        const original: AddonModAssignPlugin = { ...this.plugin(), ...find(status), name: this.plugin().name };
+        const known = await this.assignments.getKnownGrade(this.assign(), this.userId(), status, { siteId: this.siteId });
+        // What was given here is known as it was written, also while the site hides it.
+        const isShown = isOnlyShown(status) && (await this.handler.getHidden(this.assign(), this.userId())) === undefined;
+        const shown = isShown ? this.assignments.getSubmissionPluginText(original, true) : undefined;
+
+        return { original, gradedDate: known?.gradeddate, shown };
     }
 
     private async load(): Promise<void> {
