@@ -2,10 +2,10 @@
 import { setTimeout } from 'node:timers/promises';
 
 import { test } from './line.ts';
-import { expect, goOffline, logInAs, screen } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, screen } from './support.ts';
 
 /** In milliseconds; longer than the app waits for an answer. */
-const TUNNEL = 40_000;
+const TUNNEL = 60_000;
 
 test('a course comes whole that was being downloaded @chromium', async ({ app, site, line }) => {
     const course = screen(app, 'course-section');
@@ -31,4 +31,29 @@ test('a course comes whole that was being downloaded @chromium', async ({ app, s
     await course.getByRole('button', { name: /^Activity 59( Page)?$/ }).click();
     const picture = screen(app, 'course-module-index').getByRole('img', { name: 'Picture 59' });
     await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+});
+
+test('a list that was refreshed shows what is new, without an error above it @chromium', async ({ app, site, line }) => {
+    const { control } = site;
+    const name = 'What did you find?';
+    const forums = (await control.act('teacher', 'mod_forum_get_forums_by_courses')) as { id: number; name: string }[];
+    const forumid = forums.find((forum) => forum.name === name)!.id;
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, name);
+    const [older, newer] = ['A crab without a shell', 'A starfish in a tunnel'].map((subject) => forum.getByText(subject));
+    await expect(older).toBeVisible();
+    await control.act('teacher', 'mod_forum_add_discussion', {
+        forumid,
+        subject: 'A starfish in a tunnel',
+        message: '<p>Look!</p>',
+    });
+
+    await line.lose();
+    await forum.locator('ion-header').getByRole('button', { name: 'Options' }).last().click();
+    await app.getByRole('menuitem', { name: 'Refresh' }).click();
+    await setTimeout(TUNNEL);
+    await expect(older).toBeVisible();
+    await line.deliver();
+    await expect(newer).toBeVisible();
+    await expect(dialog(app)).toHaveCount(0);
 });

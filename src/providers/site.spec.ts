@@ -445,6 +445,41 @@ describe('CoreSite', () => {
             expect(call).toHaveBeenCalledTimes(3);
         });
 
+        it('has screens ask again for what people wanted anew once the site is back, until they get it', async () => {
+            const reader = new CoreSiteReader();
+            const load = () => read({ cacheKey: 'bvTest:1' });
+            const heard = vi.fn();
+            TestBed.inject(CoreEventsProvider).on(
+                CoreEventsProvider.LATE_ANSWER,
+                ({ cacheId = '' }) => heard(reader.hasAsked(cacheId)),
+                site.id,
+            );
+            const comeBack = async () => {
+                await new Promise((resolve) => setTimeout(resolve));
+                TestBed.inject(CoreSiteSilence).ended.next(site.getURL());
+                await new Promise((resolve) => setTimeout(resolve));
+            };
+            await reader.read(load);
+            await age(1e9);
+            call.mockRejectedValue(lost);
+            await reader.read(load);
+            await comeBack();
+            expect(heard).not.toHaveBeenCalled();
+
+            await site.invalidateWsCacheForKey('bvTest:1');
+            await expect(reader.read(load)).resolves.toEqual({ count: 1 });
+            await comeBack();
+            expect(heard.mock.calls).toEqual([[true]]);
+            await reader.takeOver(load);
+            await comeBack();
+            expect(heard).toHaveBeenCalledTimes(2);
+            call.mockResolvedValue({ count: 5 });
+            await reader.takeOver(load);
+            await comeBack();
+            expect(heard).toHaveBeenCalledTimes(2);
+            await expect(load()).resolves.toEqual({ count: 5 });
+        });
+
         it('waits longer for a slow site when the stored answer is outdated, unless it tells what the user changed', async () => {
             await read({ cacheKey: 'bvTest:1' });
             await read({ cacheKey: 'bvTest:2' }, { id: 2 });

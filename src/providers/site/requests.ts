@@ -1,6 +1,9 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
+import { firstValueFrom, merge, timer } from 'rxjs';
+
 import { DeviceAppWindow } from '@device/app-window';
+import { DeviceNetwork } from '@device/network';
 import { CoreSiteClock } from '@providers/site-clock';
 import { AsyncVariable } from '@singletons/async-context';
 
@@ -50,6 +53,8 @@ const REFRESH_TIME = 2000;
  */
 const ANNOUNCEMENT_PAUSE = 60000;
 const REFRESH_ANNOUNCEMENT_PAUSE = 10000;
+/** After how long what people wanted anew and did not get is asked for again, in milliseconds. Each further time that takes twice as long. */
+const MISSED_PAUSE = 5000;
 
 /** A call with all that its way to the site and back needs. */
 interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
@@ -109,6 +114,9 @@ export class CoreSiteRequests {
     private readonly announced = new Map<string, number>();
     /** Which cache keys were made old a moment ago, when, and whether by a change that was entered into what is stored. */
     private forgotten: { isMeant: (cacheKey: string) => boolean; time: number; isEntered: boolean }[] = [];
+    /** Calls that people wanted a new answer to, and that got none yet, by their cache ids. */
+    private readonly missed = new Map<string, { pause: number; isAwaited: boolean }>();
+    private readonly network = inject(DeviceNetwork);
     private readonly queue: CoreSiteRequestQueue;
     /** Who is told before a request leaves that changes something. */
     private readonly changeListeners = new Set<() => Promise<void>>();
@@ -342,8 +350,38 @@ export class CoreSiteRequests {
         }
         const end = (): boolean => this.ongoing.delete(ongoing);
         ongoing.answer.then(end, end);
+        if (!preSets.forceOffline && (this.missed.has(cacheId) || (ongoing.isRefresh && !preSets.omitExpires))) {
+            void this.makeUpFor(ongoing);
+        }
 
         return ongoing;
+    }
+
+    /**
+     * Has the screens that show an old answer to what people wanted anew ask for it again, until they get it: when the site is back, or after
+     * a while, since nobody else may ask it.
+     */
+    private async makeUpFor({ answer, cacheId, preSets }: OngoingRequest): Promise<void> {
+        const isMissing = await answer.then(
+            ({ isOutdated }) => isOutdated,
+            () => false,
+        );
+        const { pause, isAwaited } = this.missed.get(cacheId) ?? { pause: MISSED_PAUSE, isAwaited: false };
+        if (!isMissing) {
+            this.missed.delete(cacheId);
+        } else if (!isAwaited) {
+            const missed = { pause: 2 * pause, isAwaited: true };
+            this.missed.set(cacheId, missed);
+            const others = this.app.isOnline() ? [this.silence.ended, timer(pause)] : [];
+            await firstValueFrom(merge(this.network.onConnect(), ...others));
+            missed.isAwaited = false;
+            if (this.missed.get(cacheId) !== missed) {
+                // They have got it meanwhile.
+                return;
+            }
+            const { cacheKey, component, componentId } = preSets;
+            this.events.trigger(CoreEventsProvider.LATE_ANSWER, { cacheId, cacheKey, component, componentId }, this.site.id);
+        }
     }
 
     private async findAnswer(request: PreparedRequest, ongoing: OngoingRequest): Promise<CoreSiteAnswer> {
