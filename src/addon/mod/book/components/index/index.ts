@@ -152,19 +152,19 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
         this.dataRetrieved.emit(book ?? module);
     }
 
-    /** The first chapter can be read while the others are still on their way. */
+    /** A chapter can be read, and read anew, while the others and their films are still on their way. */
     private async loadText(refresh: boolean): Promise<void> {
-        const isFirst = !this.contents();
+        const isAwaited = refresh || !this.contents();
         const download = this.downloadResourceIfNeeded(refresh).then(async (result) => {
             await this.showText();
             this.warnOfMissingFiles(result);
         });
         const showFirst = async () => {
-            await this.loadModuleContents(this.module()!, false);
+            await this.loadModuleContents(this.module()!, refresh && this.appProvider.isOnline());
             await this.showText();
         };
 
-        await (isFirst ? Promise.any([showFirst(), download]).catch(() => download) : download);
+        await (isAwaited ? Promise.any([showFirst(), download]).catch(() => download) : download);
     }
 
     private async showText(): Promise<void> {

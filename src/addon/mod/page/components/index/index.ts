@@ -65,19 +65,19 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
         this.dataRetrieved.emit(page);
     }
 
-    /** The text can be read while its pictures are still on their way, and while the site is asked whether it has changed. */
+    /** The text can be read, also anew, while pictures and films are on their way, and while the site is asked whether it has changed. */
     private async loadText(refresh?: boolean): Promise<void> {
         const download = this.downloadResourceIfNeeded(refresh).then(async (result) => {
             await this.showText();
             this.warnOfMissingFiles(result);
         });
-        const isFirst = this.contents() === undefined;
+        const isAwaited = refresh || this.contents() === undefined;
 
-        return isFirst ? Promise.any([this.showTextFirst(), download]).catch(() => download) : download;
+        return isAwaited ? Promise.any([this.showTextFirst(refresh), download]).catch(() => download) : download;
     }
 
-    private async showTextFirst(): Promise<void> {
-        await this.loadModuleContents(this.module()!, false);
+    private async showTextFirst(refresh = false): Promise<void> {
+        await this.loadModuleContents(this.module()!, refresh && this.appProvider.isOnline());
         await this.showText();
     }
 
