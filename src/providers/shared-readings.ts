@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { AsyncVariable } from '@singletons/async-context';
 
 import { CoreSiteClockProvider } from './site-clock';
+import { JUST_READ_TIME, justOpened } from './sites/reading-strategies';
 
 interface Start {
     /** By the time that the device runs. */
@@ -23,10 +24,23 @@ export class CoreSharedReadings {
     private running = 0;
 
     /** Has all that the work reads through `read` shared, also with other work of this kind. */
-    async share<T>(siteId: string, work: () => Promise<T>): Promise<T> {
+    share<T>(siteId: string, work: () => Promise<T>): Promise<T> {
+        return this.run(siteId, work, 0);
+    }
+
+    /**
+     * The same for the download of what somebody has just opened: what its screen has asked the site need not be asked again. So the work
+     * counts as begun before that, and nothing that changes meanwhile is taken for known.
+     */
+    shareWithScreen<T>(siteId: string, work: () => Promise<T>): Promise<T> {
+        return justOpened.run(true, () => this.run(siteId, work, JUST_READ_TIME));
+    }
+
+    private async run<T>(siteId: string, work: () => Promise<T>, age: number): Promise<T> {
         this.running++;
+        const second = this.clock.getPastSecond(siteId) - age / 1000;
         try {
-            return await this.start.run({ time: performance.now(), second: this.clock.getPastSecond(siteId) }, work);
+            return await this.start.run({ time: performance.now() - age, second }, work);
         } finally {
             if (!--this.running) {
                 this.readings.clear();

@@ -1,6 +1,14 @@
+import { AsyncVariable } from '@singletons/async-context';
+
 import { CoreSiteReadPreSets, CoreSiteWSPreSets } from '../site';
 
 import { CoreSitesReadingStrategy } from './records';
+
+/** How old an answer of "seconds ago" may be, in milliseconds. */
+export const JUST_READ_TIME = 30_000;
+
+/** Set for work behind a screen that was opened a moment ago: what that has asked the site is as good as new for it. */
+export const justOpened = new AsyncVariable<true>();
 
 const preSets: Record<CoreSitesReadingStrategy, CoreSiteReadPreSets> = {
     [CoreSitesReadingStrategy.OnlyCache]: { omitExpires: true, forceOffline: true },
@@ -16,12 +24,18 @@ const preSets: Record<CoreSitesReadingStrategy, CoreSiteReadPreSets> = {
         getEmergencyCacheUsingCacheKey: false,
         standIn: undefined,
     },
-    [CoreSitesReadingStrategy.JustRead]: { lifetime: 30_000, emergencyCache: false },
+    [CoreSitesReadingStrategy.JustRead]: { lifetime: JUST_READ_TIME, emergencyCache: false },
 };
 
 /** A copy each time: callers lay it over presets of their own. */
 export function getReadingStrategyPreSets(strategy?: CoreSitesReadingStrategy): CoreSiteWSPreSets {
-    return strategy === undefined ? {} : { ...preSets[strategy] };
+    if (strategy === undefined) {
+        return {};
+    }
+    const { OnlyNetwork, PreferNetwork } = CoreSitesReadingStrategy;
+    const isNew = !!justOpened.get() && [OnlyNetwork, PreferNetwork].includes(strategy);
+
+    return { ...preSets[strategy], ...(isNew && { getFromCache: true, lifetime: JUST_READ_TIME }) };
 }
 
 /** For callers that are told whether only what the site says now will do, or whether a stored answer of any age will. */

@@ -44,6 +44,13 @@ describe('Pages', () => {
             expect(first.element.querySelector('.addon-mod-page-modified')?.textContent).toContain('Last changed'),
         );
         await vi.waitUntil(() => first.screen.prefetchStatus() === 'downloaded');
+        // Neither the screen, nor the download behind it, nor the status of other activities asks again for what one of them has asked.
+        const asked = tests.site.control.calls().filter((name) => /contents|by_courses|course_module$/.test(name));
+        expect(asked.toSorted()).toEqual([
+            'core_course_get_contents',
+            'core_course_get_course_module',
+            'mod_page_get_pages_by_courses',
+        ]);
         await first.screen.doRefresh();
         expect(getCalls('mod_page_view_page')).toBe(1);
         first.fixture.destroy();

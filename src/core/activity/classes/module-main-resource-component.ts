@@ -8,6 +8,7 @@ import { CoreCourseModuleData, CoreCourseUpdates } from '@core/course/providers/
 import { DeviceNetwork } from '@device/network';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSiteSilence } from '@providers/site/silence';
 
 import type { CoreCourseActivityRecord, CoreCourseActivityRecords } from './activity-records';
@@ -33,6 +34,7 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
     private readonly destroyRef = inject(DestroyRef);
     private readonly filepool = inject(CoreFilepoolFiles);
     private readonly network = inject(DeviceNetwork);
+    private readonly readings = inject(CoreSharedReadings);
     private readonly silence = inject(CoreSiteSilence);
     /** Whether the screen is read anew because a download behind it has ended. */
     private hasJustCome = false;
@@ -95,7 +97,10 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
         this.hasJustCome = false;
         // Films that only come when somebody wants them may still be missing, and would have it downloaded again and again.
         if (status !== CoreConstants.DOWNLOADED && !hasJustCome) {
-            const download = this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId, true);
+            const start = () => this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId, true);
+            // What has changed since it was stored has to be asked for.
+            const mayBeOld = refresh || status === CoreConstants.OUTDATED;
+            const download = mayBeOld ? start() : this.readings.shareWithScreen(this.siteId, start);
             try {
                 contentsAlreadyLoaded = status !== CoreConstants.OUTDATED || !(await this.isSiteSilent(download));
                 if (contentsAlreadyLoaded) {

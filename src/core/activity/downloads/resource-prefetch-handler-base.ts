@@ -111,10 +111,13 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
     ): Promise<void> {
         const { component, fileLists, filepool } = this;
         // Links to the module need its record.
-        const { course } = await this.courseProvider.getModuleBasicInfo(module.id, siteId);
-        courseId ??= course;
-        await this.loadContents(module, courseId, true, siteId);
-        const introFiles = await this.getIntroFiles(module, courseId, true, siteId);
+        const info = this.courseProvider.getModuleBasicInfo(module.id, siteId);
+        courseId ??= (await info).course;
+        const [introFiles] = await Promise.all([
+            this.getIntroFiles(module, courseId, true, siteId),
+            this.loadContents(module, courseId, true, siteId),
+            info,
+        ]);
         const contentFiles = this.getContentDownloadableFiles(module);
 
         const files = [...introFiles, ...contentFiles];

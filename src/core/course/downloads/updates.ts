@@ -6,6 +6,7 @@ import { CoreSiteSchema } from '@classes/schemas';
 import type { CoreSite, CoreSiteWSPreSets } from '@providers/site';
 import { CoreConstants } from '@singletons/constants';
 import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -52,6 +53,7 @@ const UPDATES_SHAPE = { 'instances?': [{ id: 0, 'updates?': [{ name: '' }] }], '
 export class CoreCourseModuleUpdatesCheck {
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly packages = inject(CoreFilepoolPackages);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
     private readonly running = new Map<string, Promise<CoreCourseUpdates>>();
@@ -186,6 +188,11 @@ export class CoreCourseModuleUpdatesCheck {
         const cannotUse: CoreCourseModuleData[] = [];
         await Promise.allSettled(
             modules.map(async (module) => {
+                const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
+                // The site would be asked of each activity whether it can be downloaded.
+                if (!handler || !(await this.isStored(handler.component, module.id, siteId))) {
+                    return;
+                }
                 const { status, downloadTime } = await this.delegate.getModuleStatusAndDownloadTime(module, courseId, siteId);
                 if (status !== CoreConstants.DOWNLOADED) {
                     return;
@@ -199,6 +206,10 @@ export class CoreCourseModuleUpdatesCheck {
         );
 
         return { toCheck: toCheck.sort((one, other) => one.id - other.id), cannotUse };
+    }
+
+    private async isStored(component: string, moduleId: number, siteId: string): Promise<boolean> {
+        return (await this.packages.getPackageStatus(siteId, component, moduleId)) === CoreConstants.DOWNLOADED;
     }
 
     /** @param previousTime When a stored answer was given, in seconds. It knows nothing of what was downloaded after that. */

@@ -1,6 +1,5 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreError } from '@classes/error';
 import { CoreSite } from '@providers/site';
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
@@ -108,12 +107,16 @@ describe('CoreCourseProvider', () => {
         await expect(courses.getModuleBasicInfo(id)).rejects.toMatchObject({ errorcode: expect.any(String) });
     });
 
-    it('waits for a slow site where the stored course does not know a module yet', async () => {
+    it('has the contents of a module from those of its whole course only if these are on the device', async () => {
         const id = demo.control.findModule('Why there are tides');
-        vi.spyOn(courses, 'getSections').mockResolvedValue([]);
-        vi.spyOn(site, 'read').mockRejectedValueOnce(new CoreError());
+        demo.control.fail('error500', getContents);
+        await expect(courses.getModule(id, COURSE)).rejects.toThrow();
+        expect(JSON.stringify(askedOptions())).not.toContain('excludecontents');
 
-        await expect(courses.getModule(id, COURSE)).resolves.toMatchObject({ id });
+        demo.control.behave();
+        await courses.getSections(COURSE);
+        demo.control.fail('error500', getContents);
+        expect((await courses.getModule(id, COURSE)).contents?.length).toBeGreaterThan(0);
     });
 
     it('finds a module that is newer than what is stored of its type', async () => {

@@ -58,31 +58,18 @@ export class CoreCourseModuleReader {
         siteId: string,
     ): Promise<CoreCourseModuleData> {
         const site = await this.sites.getSite(siteId);
-        let course = Number(courseId) || 0;
-        const read = (patient: boolean, ignoreCache = options.ignoreCache) => {
+        const course = Number(courseId) || (await this.getBasicInfo(moduleId, siteId)).course;
+        const read = async (ignoreCache = options.ignoreCache) => {
             const how = { ...options, ignoreCache, preferCache: options.preferCache && !ignoreCache };
+            const sections = await this.readSections(site, moduleId, course, how, this.canRequestStealthModules(site));
 
-            return this.readSections(site, moduleId, course, how, this.canRequestStealthModules(site), patient);
-        };
-        const find = (sections: CoreCourseSection[]) =>
-            sections
+            return sections
                 .filter(({ id }) => typeof sectionId !== 'number' || id === sectionId || id === stealthModulesSectionId)
                 .flatMap((section) => section.modules ?? [])
                 .find(({ id }) => id === Number(moduleId));
-        let module: CoreCourseModuleData | undefined;
-        try {
-            course ||= (await this.getBasicInfo(moduleId, siteId)).course;
-            module = find(await read(!!options.ignoreCache));
-        } catch (error) {
-            if (!course) {
-                throw error;
-            }
-            const preSets = getCachePreSets(options.ignoreCache, options.preferCache);
-            // The whole course may be stored where the module alone is not. One that is new in the course is worth waiting for.
-            module = find(await CoreCourse.instance.getSections(course, false, false, preSets, siteId)) ?? find(await read(true));
-        }
+        };
         // What is stored may be older than the module.
-        module ??= options.ignoreCache ? undefined : find(await read(true, true));
+        const module = (await read()) ?? (options.ignoreCache ? undefined : await read(true));
         if (!module) {
             throw new CoreError();
         }
@@ -198,7 +185,6 @@ export class CoreCourseModuleReader {
         courseId: number,
         options: ModuleReadingOptions,
         includeStealth: boolean,
-        patient = true,
     ): Promise<CoreCourseSection[]> {
         const { modName, mayLackContents } = options;
         const requestOptions = [
@@ -210,7 +196,6 @@ export class CoreCourseModuleReader {
             cacheKey: modName ? this.getTypeCacheKey(modName) : this.getModuleCacheKey(moduleId),
             component: CoreCourseProvider.COMPONENT,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
-            patient,
         };
 
         try {
@@ -220,7 +205,7 @@ export class CoreCourseModuleReader {
                 {
                     ...preSets,
                     shape: SECTIONS_SHAPE,
-                    ...(mayLackContents && { standIn: () => this.findSectionsOf(site, moduleId, courseId) }),
+                    ...(moduleId && { standIn: () => this.findSectionsOf(site, moduleId, courseId, mayLackContents) }),
                 },
             );
         } catch (error) {
@@ -266,9 +251,15 @@ export class CoreCourseModuleReader {
     }
 
     /** The sections of a course, as far as they were read with this module; or those that were read for it, or for its type. */
-    private async findSectionsOf(site: CoreSite, moduleId: number, courseId: number): Promise<CoreCourseSection[] | undefined> {
+    private async findSectionsOf(
+        site: CoreSite,
+        moduleId: number,
+        courseId: number,
+        mayLackContents = false,
+    ): Promise<CoreCourseSection[] | undefined> {
         const key = CoreCourse.instance.getSectionsCacheKey(courseId);
-        const isMeant = ({ id }: CoreCourseModuleData) => Number(id) === Number(moduleId);
+        const isMeant = ({ id, contents }: CoreCourseModuleData) =>
+            Number(id) === Number(moduleId) && (mayLackContents || !!contents?.length);
         const pick = (answer: CoreCourseSection[] | BasicInfoAnswer) =>
             Array.isArray(answer) && answer.some(({ modules }) => modules.some(isMeant)) ? answer : undefined;
 
