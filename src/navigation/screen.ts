@@ -100,18 +100,26 @@ export class CoreScreen {
 
     /** Runs it once people see the page, or a part of it: at once, or when they come back to it. */
     whenOnScreen(run: () => void, part = this.getPage()): void {
-        if (!part || part.checkVisibility()) {
+        const page = this.getPage();
+        // A list may lie below its own item, on the same page.
+        const isSeen = () => !!part?.checkVisibility() && !page?.querySelector('[inert]');
+        if (!part || isSeen()) {
             run();
 
             return;
         }
-        const observer = new IntersectionObserver(() => {
-            if (part.checkVisibility()) {
+        const look = (): void => {
+            if (isSeen()) {
                 stop();
                 run();
             }
+        };
+        const observer = new IntersectionObserver(look);
+        page?.addEventListener('ionViewDidEnter', look);
+        const stop = this.atEnd(() => {
+            observer.disconnect();
+            page?.removeEventListener('ionViewDidEnter', look);
         });
-        const stop = this.atEnd(() => observer.disconnect());
         observer.observe(part);
     }
 
@@ -237,11 +245,7 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
         const siteId = inject(CoreSitesProvider).getCurrentSiteId();
         const take = (data: CoreEventLateAnswerData): void => {
             if (isMeant?.(data) ?? true) {
-                const isKnown = !!this.due;
-                this.due = data;
-                if (!isKnown) {
-                    this.whenOnScreen(() => void this.takeOver());
-                }
+                this.renewWhenSeen(data);
             }
         };
         this.on(
@@ -301,6 +305,15 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
         this.due = { ...this.due, isReturn: true };
 
         return this.takeOver();
+    }
+
+    /** The same once people see it: at once, or when they come back. However much was made old until then, it does so once. */
+    renewWhenSeen(due: Pick<CoreEventLateAnswerData, 'storedAt'> = {}): void {
+        const isKnown = !!this.due;
+        this.due = due;
+        if (!isKnown) {
+            this.whenOnScreen(() => void this.takeOver());
+        }
     }
 
     /**

@@ -192,7 +192,9 @@ export class CoreCourseActivityRecords<T extends CoreCourseActivityRecord> {
     /** Makes old all that is known of a module: its record, what was answered about the activity, and its files. */
     invalidateContent(moduleId: number, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
         const invalidateData = async () => {
-            const activity = await this.get(courseId, moduleId, { siteId }).catch(() => undefined);
+            // Of what is not stored nothing can be old.
+            const readingStrategy = CoreSitesReadingStrategy.OnlyCache;
+            const activity = await this.get(courseId, moduleId, { siteId, readingStrategy }).catch(() => undefined);
             await Promise.all([this.invalidate(courseId, siteId), activity && this.invalidateAnswers(activity.id, siteId)]);
         };
 

@@ -77,7 +77,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
         }
         this.screen.on(
             ACTIVITY_WRITTEN_EVENT,
-            ({ cmId }) => Number(cmId) === this.module()?.id && void this.refreshContent(false),
+            ({ cmId }) => Number(cmId) === this.module()?.id && void this.loadWhenSeen(),
             siteId,
         );
         await super.ngOnInit();
@@ -120,7 +120,22 @@ export abstract class CoreCourseModuleMainActivityComponent<
 
     protected autoSyncEventReceived(syncEventData: unknown): void {
         if (this.isRefreshSyncNeeded(syncEventData)) {
-            void this.invalidateAndLoad(() => this.loadQuietly());
+            void this.loadWhenSeen();
+        }
+    }
+
+    /**
+     * Shows what was done elsewhere: at once, or when people come back to the screen. Nobody has asked for it: they may be in the middle
+     * of an answer, or about to leave.
+     */
+    protected async loadWhenSeen(): Promise<void> {
+        this.setBusy(true);
+        await this.utils.ignoreErrors(this.invalidateContent());
+        if (this.loaded()) {
+            this.screen.renewWhenSeen();
+        } else {
+            // What is on its way may lack it.
+            await this.loadContent(true);
         }
     }
 
@@ -159,7 +174,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
         const load = this.loads.begin();
         const activity = await this.records.get(this.courseId(), id, { siteId: this.siteId });
         await this.findOfflineWork();
-        await this.loadActivity(activity, refresh);
+        await this.loadActivity(activity, refresh || this.screen.isTakingOver);
 
         this.activity.set(activity);
         this.description.set(activity.intro ?? '');
@@ -212,6 +227,8 @@ export abstract class CoreCourseModuleMainActivityComponent<
         } catch (error) {
             if (refresh || this.screen.isTakingOver) {
                 this.showLoadError(error);
+                // What is there stays, but what was sent or refused does not wait any more.
+                await this.utils.ignoreErrors(this.findOfflineWork());
             } else {
                 // What is stored may be older than the activity.
                 await this.refreshContent(sync);
@@ -242,20 +259,6 @@ export abstract class CoreCourseModuleMainActivityComponent<
     protected override setBusy(isBusy: boolean): void {
         super.setBusy(isBusy);
         this.syncIcon.set(isBusy ? 'spinner' : 'sync');
-    }
-
-    /** Nobody has asked for it: the user may be in the middle of an answer, or about to leave. */
-    @CoreReads()
-    private async loadQuietly(): Promise<void> {
-        try {
-            await this.fetchContent(true);
-            this.showLoaded();
-        } catch {
-            // What is there stays, but what was sent or refused does not wait any more.
-            await this.utils.ignoreErrors(this.findOfflineWork());
-        } finally {
-            this.endLoad(true);
-        }
     }
 
     private refreshOnceOpen(): void {

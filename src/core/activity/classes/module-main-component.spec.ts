@@ -259,6 +259,28 @@ describe('The main screen of an activity', () => {
         expect(load).toHaveBeenCalledTimes(3);
     });
 
+    it('loads once when people come back to it, however much was done meanwhile', async () => {
+        await start();
+        // A list on a phone lies below its own item, on the same page.
+        const host = fixture.nativeElement as HTMLElement;
+        const page = host.parentElement!;
+        page.classList.add('ion-page');
+        host.setAttribute('inert', '');
+        const activityId = String(module.instance);
+        for (let count = 0; count < 3; count++) {
+            trigger(SYNCED, { activityId });
+        }
+        await vi.waitUntil(() => invalidate.mock.calls.length === 3);
+        await fixture.whenStable();
+        expect(load).toHaveBeenCalledOnce();
+
+        host.removeAttribute('inert');
+        page.dispatchEvent(new Event('ionViewDidEnter'));
+        await vi.waitUntil(() => screen.refreshIcon() === 'refresh');
+        expect(load).toHaveBeenCalledTimes(2);
+        page.classList.remove('ion-page');
+    });
+
     it('sends what the user does once, and shows how things stand then', async () => {
         await start();
         const told = vi.fn();

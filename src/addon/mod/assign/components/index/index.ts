@@ -173,7 +173,7 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
             this.canViewOwnSubmission.set(!!own);
         }
         this.canViewAllSubmissions.set(isGrader);
-        if (refresh || this.screen.isTakingOver) {
+        if (refresh) {
             await this.submission()?.loadData();
         }
     }

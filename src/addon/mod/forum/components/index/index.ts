@@ -50,12 +50,12 @@ const ADD_TEXTS: Record<string, string> = { news: 'addanewtopic', blog: 'addanew
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
         CoreCourseActivityComponent,
         CoreEmptyBoxComponent,
         CoreIconComponent,
         CoreInfiniteLoadingComponent,
         CoreLongListComponent,
+        CoreNamePipe,
         CoreRefresherComponent,
         CoreSplitViewComponent,
         CoreTimeAgoPipe,
@@ -339,16 +339,19 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     private showChange(): void {
         this.courseProvider.checkModuleCompletion(this.courseId(), this.module()?.completiondata, this.siteId);
-        void this.refreshContent(false);
+        void this.loadWhenSeen();
     }
 
     private async showNewDiscussion(discussionIds: number[]): Promise<void> {
         this.courseProvider.checkModuleCompletion(this.courseId(), this.module()?.completiondata, this.siteId);
+        if (!this.splitView()?.isOn()) {
+            return this.loadWhenSeen();
+        }
         const selected = this.selected();
         await this.refreshContent(false);
         const created = this.discussions().find(({ discussion }) => discussionIds.includes(discussion));
         // The user may have gone on to read another one.
-        if (this.splitView()?.isOn() && created && this.selected() === selected) {
+        if (created && this.selected() === selected) {
             this.openDiscussion(created);
         }
     }
@@ -374,7 +377,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
                 discussions.map((discussion) => (isIt(discussion) ? { ...discussion, ...change } : discussion)),
             );
         }
-        void this.refreshContent(false);
+        void this.loadWhenSeen();
     }
 
     /** The posts of an opened discussion have been seen. The list is read anew the next time. */

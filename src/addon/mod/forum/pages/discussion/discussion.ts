@@ -200,7 +200,6 @@ export class AddonModForumDiscussionPage implements OnInit {
             () => void this.findOfflineRatings(),
             this.siteId,
         );
-        this.mode.set(this.parent() ? 'nested' : await this.readMode());
         await this.load();
         await this.findOfflineRatings();
         if (this.app.isOnline()) {
@@ -285,16 +284,21 @@ export class AddonModForumDiscussionPage implements OnInit {
         const id = this.discussionId();
         const load = this.loads.begin();
         try {
-            const [answer, rows] = await Promise.all([
-                this.forums.getDiscussionPosts(id, { cmId: this.cmId(), siteId: this.siteId }),
+            const reading = this.forums.getDiscussionPosts(id, { cmId: this.cmId(), siteId: this.siteId });
+            const [answer, rows, forum, mode] = await Promise.all([
+                reading,
                 this.offline.getDiscussionReplies(id, this.siteId),
+                this.forum() ?? this.findForum(reading),
+                this.forum() ? undefined : this.readMode(),
             ]);
             const waiting = await Promise.all(rows.map((row) => this.helper.convertOfflineReplyToOnline(row, this.siteId)));
-            const forum = this.forum() ?? (await this.findForum(answer));
             if (!this.loads.show(load)) {
                 return;
             }
             const isFirst = !this.forum();
+            if (isFirst && mode) {
+                this.mode.set(mode);
+            }
             this.forum.set(forum);
             this.ratingInfo.set(answer.ratinginfo);
             if (forum.istracked === false) {
@@ -320,11 +324,13 @@ export class AddonModForumDiscussionPage implements OnInit {
         }
     }
 
-    private async findForum(answer: Record<string, unknown>): Promise<AddonModForumData> {
-        const courseId = Number(this.courseId() ?? answer['courseid'] ?? 0);
-        const forumId = Number(this.forumId() ?? answer['forumid'] ?? 0);
+    private async findForum(posts: Promise<Record<string, unknown>>): Promise<AddonModForumData> {
         const cmId = this.cmId();
         const options = { siteId: this.siteId };
+        // Where it is known, nobody waits for the posts to say so.
+        const { courseid, forumid } = this.courseId() && cmId ? {} : await posts;
+        const courseId = Number(this.courseId() ?? courseid ?? 0);
+        const forumId = Number(this.forumId() ?? forumid ?? 0);
         if (courseId && cmId) {
             return this.forums.getForum(courseId, cmId, options);
         }
@@ -396,6 +402,9 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
 
     private async readMode(): Promise<Mode> {
+        if (this.parent()) {
+            return 'nested';
+        }
         try {
             const stored = await this.sites.getCurrentSite()!.getLocalSiteConfig<string>(MODE_SETTING);
 

@@ -65,7 +65,6 @@ interface Found {
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
         CoreCourseActivityComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
@@ -73,6 +72,7 @@ interface Found {
         CoreInfiniteLoadingComponent,
         CoreLoadingComponent,
         CoreLongListComponent,
+        CoreNamePipe,
         CoreRefresherComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
@@ -156,7 +156,7 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
         );
         this.screen.on(
             AddonModGlossaryProvider.ADD_ENTRY_EVENT,
-            ({ glossaryId }) => Number(glossaryId) === Number(this.module()?.instance) && void this.refreshContent(false),
+            ({ glossaryId }) => Number(glossaryId) === Number(this.module()?.instance) && void this.loadWhenSeen(),
             siteId,
         );
         await super.ngOnInit();

@@ -48,13 +48,13 @@ interface ShownPage {
     styleUrl: './index.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
         CoreContextMenuComponent,
         CoreContextMenuItemComponent,
         CoreCourseActivityComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreNamePipe,
         CoreNavBarButtonsComponent,
         CoreTagListComponent,
         IonButton,
@@ -99,7 +99,7 @@ export class AddonModWikiIndexComponent extends CoreCourseModuleMainActivityComp
         }
         this.screen.on(
             AddonModWikiSyncProvider.MANUAL_SYNCED,
-            ({ wikiId, sender }) => sender !== this && wikiId === Number(this.module()?.instance) && void this.refreshContent(),
+            ({ wikiId, sender }) => sender !== this && wikiId === Number(this.module()?.instance) && void this.loadWhenSeen(),
             this.sitesProvider.getCurrentSiteId(),
         );
         await super.ngOnInit();

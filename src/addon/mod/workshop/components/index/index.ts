@@ -115,13 +115,13 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     constructor() {
         super();
         // Much of a workshop is done on the site, for which the user leaves the app.
-        const subscription = inject(Platform).resume.subscribe(() => void this.refreshContent(false));
+        const subscription = inject(Platform).resume.subscribe(() => void this.loadWhenSeen());
         inject(DestroyRef).onDestroy(() => subscription.unsubscribe());
         const { ASSESSMENT_SAVED, SUBMISSION_CHANGED } = AddonModWorkshopProvider;
         for (const name of [SUBMISSION_CHANGED, ASSESSMENT_SAVED] as const) {
             this.screen.on(
                 name,
-                ({ workshopId }) => Number(workshopId) === Number(this.module()?.instance) && void this.refreshContent(false),
+                ({ workshopId }) => Number(workshopId) === Number(this.module()?.instance) && void this.loadWhenSeen(),
                 this.sites.getCurrentSiteId(),
             );
         }
