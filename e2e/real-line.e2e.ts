@@ -2,7 +2,7 @@
 import { setTimeout } from 'node:timers/promises';
 
 import { test } from './line.ts';
-import { dialog, expect, goOffline, logInAs, openActivity, screen } from './support.ts';
+import { courseButton, dialog, expect, goOffline, logInAs, screen } from './support.ts';
 
 /** In milliseconds; longer than the app waits for an answer. */
 const TUNNEL = 60_000;
@@ -34,26 +34,19 @@ test('a course comes whole that was being downloaded @chromium', async ({ app, s
 });
 
 test('a list that was refreshed shows what is new, without an error above it @chromium', async ({ app, site, line }) => {
-    const { control } = site;
-    const name = 'What did you find?';
-    const forums = (await control.act('teacher', 'mod_forum_get_forums_by_courses')) as { id: number; name: string }[];
-    const forumid = forums.find((forum) => forum.name === name)!.id;
+    const [before, after] = ['Who lives where', 'Who moved house'];
+    const course = screen(app, 'course-section');
+    const find = (name: string) => course.getByRole('button', { name: `${name} Page` });
     await logInAs(app, site);
-    const forum = await openActivity(app, site, name);
-    const [older, newer] = ['A crab without a shell', 'A starfish in a tunnel'].map((subject) => forum.getByText(subject));
-    await expect(older).toBeVisible();
-    await control.act('teacher', 'mod_forum_add_discussion', {
-        forumid,
-        subject: 'A starfish in a tunnel',
-        message: '<p>Look!</p>',
-    });
+    await courseButton(app).first().click();
+    await expect(find(before)).toBeVisible();
+    site.control.changeModule(site.control.findModule(before), { name: after });
 
     await line.lose();
-    await forum.locator('ion-header').getByRole('button', { name: 'Options' }).last().click();
-    await app.getByRole('menuitem', { name: 'Refresh' }).click();
+    await course.getByRole('button', { name: 'Refresh' }).first().press('Enter');
     await setTimeout(TUNNEL);
-    await expect(older).toBeVisible();
+    await expect(find(before)).toBeVisible();
     await line.deliver();
-    await expect(newer).toBeVisible();
+    await expect(find(after)).toBeVisible();
     await expect(dialog(app)).toHaveCount(0);
 });
