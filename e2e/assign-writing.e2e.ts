@@ -1,4 +1,4 @@
-import { dialog, expect, goOffline, logInAs, openActivity, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, test, UNSENT } from './support.ts';
 
 test('a student hands in a text and a file, changes them offline, and the site gets it all', async ({ app, site, context }) => {
     await logInAs(app, site);
@@ -43,7 +43,7 @@ test('a student hands in a text and a file, changes them offline, and the site g
     await expect(assignment.getByText('There is a stone. It moved.')).toBeVisible();
 
     await context.setOffline(false);
-    await expect(assignment.getByText('Not sent yet')).toBeHidden();
+    await expect(assignment.getByText(UNSENT)).toBeHidden();
     await expect(assignment.getByText('There is a stone. It moved.')).toBeVisible();
     await expect(assignment.getByText('stone.txt')).toBeVisible();
 

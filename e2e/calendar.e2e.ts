@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { catchNotices } from './notices.ts';
-import { dialog, expect, expectNames, goOffline, logInAs, openTab, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, logInAs, openTab, test, UNSENT } from './support.ts';
 
 const pageOf = (app: Page, name: string) => app.locator(`page-addon-calendar-${name}:not(.ion-page-hidden)`);
 
@@ -73,7 +73,7 @@ test('people add, change and delete events, with and without a connection', asyn
     await context.setOffline(false);
     await expect.poll(() => eventsOfSite(site)).toEqual(['My swim &amp; tea', 'My walk']);
     await expect(pageOf(app, 'day').getByRole('button', { name: 'My nap' })).toBeHidden();
-    await expect(pageOf(app, 'day').getByText('Not sent yet')).toBeHidden();
+    await expect(pageOf(app, 'day').getByText(UNSENT)).toBeHidden();
 });
 
 test('whoever opens the calendar for the first time without a connection enters an event, and the site gets it', async ({

@@ -1,4 +1,4 @@
-import { dialog, expect, goOffline, launch, logInAs, screen, test } from './support.ts';
+import { dialog, expect, goOffline, launch, logInAs, screen, test, UNSENT } from './support.ts';
 
 test('people comment on a blog offline, the site gets it once, and a refused comment stays at hand', async ({
     app,
@@ -33,7 +33,7 @@ test('people comment on a blog offline, the site gets it once, and a refused com
 
     await context.setOffline(false);
     await expect(comment('I took a picture.')).toHaveCount(0);
-    await expect(comment('with <a lot> of time').filter({ hasText: 'Waits to be sent' })).toHaveCount(0);
+    await expect(comment('with <a lot> of time').filter({ hasText: UNSENT })).toHaveCount(0);
 
     await goOffline(app);
     await write('Some spam');
@@ -90,6 +90,6 @@ test('a teacher writes notes about somebody, also offline, and finds them in the
     await expect(note('Typed &amp; deleted')).toHaveCount(0);
 
     await context.setOffline(false);
-    await expect(note('Wants to give a talk.')).not.toContainText('Waits to be sent');
+    await expect(note('Wants to give a talk.')).not.toContainText(UNSENT);
     await expect(list.locator('core-remark')).toHaveCount(2);
 });

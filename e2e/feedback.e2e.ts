@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { offerServices } from './services.ts';
-import { beforeAnswer, dialog, expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { beforeAnswer, dialog, expect, followLink, goOffline, logInAs, openActivity, screen, test, UNSENT } from './support.ts';
 
 const TRIP = 'A feedback form';
 const COURSE = 'How is this course for you?';
@@ -120,7 +120,7 @@ test('what was begun online is ended offline, and arrives whole; going back hand
     const activity = screen(app, 'course-module-index');
     await form.getByRole('button', { name: 'Back', exact: true }).click();
     await expect(activity.getByRole('button', { name: 'Go on answering' })).toBeVisible();
-    await expect(activity.getByText('still on this device')).toBeHidden();
+    await expect(activity.getByText(UNSENT)).toBeHidden();
     expect(await getHandedIn(site, TRIP)).toEqual([]);
 
     await activity.getByRole('button', { name: 'Go on answering' }).click();

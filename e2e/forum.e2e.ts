@@ -1,4 +1,4 @@
-import { expect, followLink, goOffline, logInAs, openActivity, test } from './support.ts';
+import { expect, followLink, goOffline, logInAs, openActivity, test, UNSENT } from './support.ts';
 
 test('people read a forum, write in it offline, change that, and the site gets it once', async ({ app, site, context }) => {
     await logInAs(app, site);
@@ -54,7 +54,7 @@ test('people read a forum, write in it offline, change that, and the site gets i
     await goOffline(app);
     await row('A crab without a shell').click();
     await expect(reply).toBeVisible();
-    await expect(reply).not.toContainText('Waits to be sent');
+    await expect(reply).not.toContainText(UNSENT);
 });
 
 test('a reply whose answer got lost is corrected while the site is silent, and stands there once', async ({ app, site }) => {
@@ -84,7 +84,7 @@ test('a reply whose answer got lost is corrected while the site is silent, and s
     await expect(reply).toContainText('It found a shell.');
 
     site.control.behave();
-    await expect(reply.filter({ hasText: 'Waits to be sent' })).toHaveCount(0);
+    await expect(reply.filter({ hasText: UNSENT })).toHaveCount(0);
     await expect(reply).toHaveCount(1);
     await expect(reply).toContainText('It found a shell.');
 });

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, screen, test, UNSENT } from './support.ts';
 
 const editor = (app: Page) => screen(app, 'addon-mod-glossary-edit');
 const entry = (app: Page) => screen(app, 'addon-mod-glossary-entry');
@@ -61,7 +61,7 @@ test('a class explains its words: they are browsed, found while one types, and a
     await expect(page.getByRole('button', { name: 'Sea fog Not sent yet' })).toBeVisible();
     await expect(page.getByRole('button', { name: 'Haar' })).toBeHidden();
     await context.setOffline(false);
-    await expect(page.getByText('Not sent yet')).toBeHidden();
+    await expect(page.getByText(UNSENT)).toBeHidden();
     await page.getByRole('searchbox').fill('sea fog');
     await page.getByRole('button', { name: 'Sea fog' }).click();
     await expect(entry(app).getByText('fog.txt')).toBeVisible();

@@ -1,7 +1,7 @@
 // What a student handed in is on the site as it was chosen, whatever is changed beside it, and wherever.
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, screen, test, UNSENT } from './support.ts';
 
 const name = 'A letter to the harbour master';
 
@@ -90,7 +90,7 @@ test('handed-in files stay as they are through five changes: their folders, thei
     await save();
     await expect(assignment.getByText('Not sent yet')).toBeVisible();
     await context.setOffline(false);
-    await expect(assignment.getByText('Not sent yet')).toBeHidden();
+    await expect(assignment.getByText(UNSENT)).toBeHidden();
     files['/map.txt'] = 'a map';
     expect(await readSite()).toEqual(files);
 

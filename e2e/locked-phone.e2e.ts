@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
-import { expect, logInAs, openActivity, test } from './support.ts';
+import { expect, logInAs, openActivity, test, UNSENT } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
@@ -119,7 +119,7 @@ test('what is written after a phone was locked is kept, though the browser has c
     for (const text of ['I saw one too.', 'It was blue.']) {
         await expect(discussion.locator('addon-mod-forum-post', { hasText: text })).toHaveCount(1);
     }
-    await expect(discussion.getByText('Waits to be sent')).toHaveCount(0);
+    await expect(discussion.getByText(UNSENT)).toHaveCount(0);
     // No real picture.
     await expect(discussion.getByRole('img', { name: 'crab.jpg' })).toBeAttached();
 });

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, expectNames, goOffline, launch, logInAs, openTab, test } from './support.ts';
+import { dialog, expect, expectNames, goOffline, launch, logInAs, openTab, test, UNSENT } from './support.ts';
 
 /** The uppermost page of a kind: the one below it may still be fading. */
 const page = (app: Page, name: string) => app.locator(`page-addon-messages-${name}:not(.ion-page-hidden)`).last();
@@ -63,7 +63,7 @@ test('conversations are found by list, by search and by contact, also without a 
     await expect(row('Yuki Tanabe')).toContainText('Deal.');
 
     await context.setOffline(false);
-    await expect(row('Élodie Marchand').getByRole('img', { name: 'Not sent yet' })).toBeHidden();
+    await expect(row('Élodie Marchand').getByRole('img', { name: UNSENT })).toBeHidden();
     await expect(row('Élodie Marchand')).toContainText('Salut!');
 });
 

@@ -14,6 +14,7 @@ import {
     screen,
     test,
     useDemoSite,
+    UNSENT,
 } from './support.ts';
 
 const STUDENT = 2;
@@ -88,7 +89,7 @@ test('two people talk to each other, and twenty messages written in a tunnel arr
     await expect(student.bubbles.last()).toContainText('spam');
 
     await context.setOffline(false);
-    await expect(student.bubbles.filter({ hasText: 'Waits to be sent' })).toHaveCount(0);
+    await expect(student.bubbles.filter({ hasText: UNSENT })).toHaveCount(0);
     await expect(student.page.locator('.core-refused-work')).toContainText('spam');
     await expect(student.page.locator('.core-refused-work')).toBeInViewport();
     await teacher.look();

@@ -1,4 +1,4 @@
-import { expect, goOffline, logInAs, openActivity, test } from './support.ts';
+import { expect, goOffline, logInAs, openActivity, test, UNSENT } from './support.ts';
 
 test('what was written offline is sent from a browser that lacks newer functions', async ({ page, context, site }) => {
     await context.addInitScript(() => {
@@ -26,7 +26,7 @@ test('what was written offline is sent from a browser that lacks newer functions
     await expect(beach.getByText('still on this device')).toBeVisible();
 
     await context.setOffline(false);
-    await expect(beach.getByText('still on this device')).toBeHidden();
+    await expect(beach.getByText(UNSENT)).toBeHidden();
     await expect(beach.getByRole('radio', { name: 'South beach' })).toBeChecked();
     expect(site.control.calls()).toContain('mod_choice_submit_choice_response');
 });

@@ -22,6 +22,9 @@ export { demoPassword, expect };
 
 export type DemoAccount = keyof typeof demoAccounts;
 
+/** What stands beside work that the site does not have yet: it waits, or is on its way. */
+export const UNSENT = /still on this device|Not sent yet|Waits to be sent|\bSending\b/;
+
 declare const reportViolation: (text: string) => void;
 declare const reportRawName: (text: string) => void;
 

@@ -1,7 +1,19 @@
 // Files that people add: recorded in the browser, kept without a network, sent later, and their own files on the site.
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
+import {
+    dialog,
+    expect,
+    expectNames,
+    followLink,
+    goOffline,
+    logInAs,
+    openActivity,
+    openTab,
+    screen,
+    test,
+    UNSENT,
+} from './support.ts';
 
 /** The one before it may still be fading: its file is there already. */
 const sheet = (app: Page) => app.locator('ion-action-sheet').last();
@@ -237,7 +249,7 @@ test('a reply whose photo never gets through holds back no other, and says so it
         await app.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
         await expect(stuck).toContainText('The file could not be uploaded.', { timeout: 1000 });
     }).toPass();
-    await expect(plain).not.toContainText('Waits to be sent');
+    await expect(plain).not.toContainText(UNSENT);
     await expect(stuck).toContainText('Waits to be sent');
 });
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { dialog, expect, followLink, goOffline, logInAs, screen, test } from './support.ts';
+import { dialog, expect, followLink, goOffline, logInAs, screen, test, UNSENT } from './support.ts';
 
 /** The one on top, also while the one below it is still leaving. */
 const shownPage = (app: Page) => app.locator('page-core-course-module-index:not(.ion-page-hidden)').last();
@@ -45,7 +45,7 @@ test('a class writes together: pages are read, edited by section, and begun from
     await expect(page.getByText('They sleep on the slipway.')).toBeVisible();
     await expect(page.getByText('Not sent yet')).toBeVisible();
     await context.setOffline(false);
-    await expect(page.getByText('Not sent yet')).toBeHidden();
+    await expect(page.getByText(UNSENT)).toBeHidden();
     await expect(page.getByText('They sleep on the slipway.')).toBeVisible();
 });
 

@@ -1,5 +1,5 @@
 import { WorkshopPhase } from '../src/addon/mod/workshop/constants.ts';
-import { dialog, expect, goOffline, leaveAccount, logInAs, openActivity, test } from './support.ts';
+import { dialog, expect, goOffline, leaveAccount, logInAs, openActivity, test, UNSENT } from './support.ts';
 
 const writes = (site: { control: { calls(): string[] } }, name: string) =>
     site.control.calls().filter((called) => called === name).length;
@@ -20,7 +20,7 @@ test('people hand in a work and assess those of others, with a connection and wi
     await save();
     const work = pebbles.locator('addon-mod-workshop-submission', { hasText: 'Every third pebble' });
     await expect(work).toContainText('Amara Okafor');
-    await expect(work).not.toContainText('Not sent yet');
+    await expect(work).not.toContainText(UNSENT);
 
     await goOffline(app);
     await pebbles.getByRole('button', { name: 'Change your work' }).click();
@@ -29,7 +29,7 @@ test('people hand in a work and assess those of others, with a connection and wi
     const changed = pebbles.locator('addon-mod-workshop-submission', { hasText: 'Every fourth pebble' });
     await expect(changed).toContainText('Not sent yet');
     await context.setOffline(false);
-    await expect(changed).not.toContainText('Not sent yet');
+    await expect(changed).not.toContainText(UNSENT);
     expect([writes(site, 'mod_workshop_add_submission'), writes(site, 'mod_workshop_update_submission')]).toEqual([1, 1]);
 
     const proof = await openActivity(app, site, 'A proof without words');

@@ -6,6 +6,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreUserAvatarComponent, CoreUserAvatarUser } from '@components/user-avatar/user-avatar';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { readFlag } from '@singletons/flag';
 
 /** Something short that somebody wrote, in a list of such: a comment or a note. Its text stands inside. */
@@ -28,7 +29,7 @@ import { readFlag } from '@singletons/flag';
             @if (isWaiting() || isDeleted()) {
                 <p class="core-remark-state core-quiet">
                     <core-icon [name]="isDeleted() ? 'trash-outline' : 'cloud-upload-outline'" />
-                    {{ (isDeleted() ? 'core.deletionwaits' : 'core.waitstobesent') | translate }}
+                    {{ (isDeleted() ? 'core.deletionwaits' : ('core.waitstobesent' | coreUnsent: component())) | translate }}
                 </p>
             }
         </div>
@@ -41,12 +42,14 @@ import { readFlag } from '@singletons/flag';
     styleUrl: './remark.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     host: { role: 'listitem', '[class.core-remark-deleted]': 'isDeleted()' },
-    imports: [CoreIconComponent, CoreTimeAgoPipe, CoreUserAvatarComponent, IonAvatar, IonButton, TranslatePipe],
+    imports: [CoreIconComponent, CoreTimeAgoPipe, CoreUnsentPipe, CoreUserAvatarComponent, IonAvatar, IonButton, TranslatePipe],
 })
 export class CoreRemarkComponent {
     /** Who wrote it, or whom it is about; nobody where that goes without saying. */
     readonly person = input<CoreUserAvatarUser>();
     readonly courseId = input<number>();
+    /** Of the feature that it belongs to. */
+    readonly component = input.required<string>();
     /** Seconds. */
     readonly time = input<number>();
     /** Whether the site does not have it yet. */

@@ -18,6 +18,7 @@ import { provideTesting } from '@testing/providers';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from './base-sync';
 import { CoreOfflineTable, integer, text } from './offline-table';
 import { CoreOutboxOptions, CoreOutboxSending } from './outbox';
+import { CoreWorkUnderWay } from './under-way';
 import { CoreWaitingWork } from './waiting-work';
 
 interface Post {
@@ -771,6 +772,18 @@ describe('CoreOutbox', () => {
         expect(events[0]).toMatchObject({ topic: 1, updated: true });
         await vi.waitFor(async () => expect((await getRefused()).map(({ text }) => text)).toEqual(['refused']));
         expect(await getWaiting()).toEqual([]);
+    });
+
+    it('says of work that it is being sent as long as it is, and then that it was not', async () => {
+        const answer = Promise.withResolvers<void>();
+        start({ send: () => answer.promise });
+        isSilent = true;
+        const tell = (id?: number) => TestBed.inject(CoreWorkUnderWay).tell('core.notsent', 'forum', id, 'a');
+        await sync.outbox.submit({ topic: 1, name: 'late', text: 'late' });
+        expect([tell(), tell(1), tell(2)]).toEqual(['core.sending', 'core.sending', 'core.notsent']);
+        answer.reject(new Error('No connection'));
+        await vi.waitUntil(() => tell() === 'core.notsent');
+        expect(await getWaiting()).toEqual(['late']);
     });
 
     it('has the app read anew what a slow site took after all', async () => {

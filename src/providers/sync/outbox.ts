@@ -24,6 +24,7 @@ import { describeError } from '../utils/secrets';
 import { CoreUtilsProvider } from '../utils/utils';
 import { CoreWSError } from '../ws';
 import { uploadsEnd } from '../ws/transfers';
+import { CoreWorkUnderWay } from './under-way';
 import { CoreWaitingWork } from './waiting-work';
 
 /** How long people wait while something is sent, in milliseconds, before it counts as sent later. */
@@ -266,6 +267,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     private readonly translate = inject(TranslateService);
 
     private readonly heldWork = inject(CoreHeldWork);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly waitingWork = inject(CoreWaitingWork);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreOutbox');
 
@@ -787,6 +789,9 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
             return waiting.length ? undefined : this.options.describe?.(row, siteId);
         };
 
+        const places = rows.flatMap((row) => [this.options.getItemId(row), this.getActivityId(row)]);
+        // Nobody reads anywhere that the rest waits.
+        const endNote = this.options.describe && this.underWay.begin(this.owner.itemComponent, places, siteId);
         const uploads = new AbortController();
         const { signal } = uploads;
         const stopped = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
@@ -818,6 +823,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
                 if (delivery.taken.length || delivery.refused.length || delivery.failures.length) {
                     getSubmissions().forEach((submission) => (submission.outcome = delivery));
                 }
+                endNote?.(!delivery.remains);
 
                 return delivery;
             })

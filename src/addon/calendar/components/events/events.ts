@@ -5,6 +5,7 @@ import dayjs from 'dayjs';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CorePassingTime } from '@providers/passing-time';
 
 import { AddonCalendarEventTimes } from '../../providers/event-times';
@@ -45,7 +46,10 @@ interface Row {
                                 ><core-icon name="trash-outline" /> {{ 'addon.calendar.willbedeleted' | translate }}</span
                             >
                         } @else if (row.event.offline) {
-                            <span class="core-quiet"><core-icon name="time-outline" /> {{ 'core.notsent' | translate }}</span>
+                            <span class="core-quiet"
+                                ><core-icon name="time-outline" />
+                                {{ 'core.notsent' | coreUnsent: 'AddonCalendarEvents' | translate }}</span
+                            >
                         }
                     </span>
                 </button>
@@ -54,7 +58,7 @@ interface Row {
     `,
     styleUrl: './events.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonCalendarMarkComponent, CoreNamePipe, CoreIconComponent, CoreLongListComponent, TranslatePipe],
+    imports: [AddonCalendarMarkComponent, CoreIconComponent, CoreLongListComponent, CoreNamePipe, CoreUnsentPipe, TranslatePipe],
 })
 export class AddonCalendarEventsComponent {
     readonly events = input.required<readonly AddonCalendarShownEvent[]>();

@@ -2,13 +2,14 @@ import { ChangeDetectionStrategy, Component } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreUnsentPipe } from '@pipes/unsent';
 
 /** Says that the user has changed something which the site does not know of yet. */
 @Component({
     selector: 'addon-calendar-waiting',
     template: `
         <core-icon name="cloud-upload-outline" />
-        <span>{{ 'addon.calendar.changeswait' | translate }}</span>
+        <span>{{ 'addon.calendar.changeswait' | coreUnsent: 'AddonCalendarEvents' | translate }}</span>
     `,
     styles: `
         :host {
@@ -24,6 +25,6 @@ import { CoreIconComponent } from '@components/icon/icon';
     `,
     host: { class: 'core-quiet', role: 'status' },
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreIconComponent, TranslatePipe],
+    imports: [CoreIconComponent, CoreUnsentPipe, TranslatePipe],
 })
 export class AddonCalendarWaitingComponent {}

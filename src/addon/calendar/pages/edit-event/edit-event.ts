@@ -35,6 +35,7 @@ import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreUnsavedForm } from '@navigation/unsaved-form';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
+import { CoreWorkUnderWay } from '@providers/sync/under-way';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -78,6 +79,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     readonly timestamp = input<number>();
 
     private readonly calendar = inject(AddonCalendarProvider);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly courseProvider = inject(CoreCoursesProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly drafts = inject(CoreEditorDrafts);
@@ -222,7 +224,8 @@ export class AddonCalendarEditEventPage implements OnInit {
             );
             this.unsaved.saved(isSent);
             if (!isSent) {
-                this.domUtils.showToast('core.datastoredoffline', true, 3000, '', false);
+                const text = this.underWay.tell('core.datastoredoffline', AddonCalendarProvider.COMPONENT);
+                this.domUtils.showToast(text, true, 3000, '', false);
             }
             await this.close();
         } catch (error) {

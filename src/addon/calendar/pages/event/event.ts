@@ -12,6 +12,7 @@ import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -37,11 +38,12 @@ import { AddonCalendarRemindersProvider } from '../../providers/reminders';
     imports: [
         AddonCalendarMarkComponent,
         AddonCalendarRemindersComponent,
-        CoreNamePipe,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLinkDirective,
+        CoreNamePipe,
         CorePageComponent,
+        CoreUnsentPipe,
         IonButton,
         TranslatePipe,
     ],

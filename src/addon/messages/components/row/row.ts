@@ -8,6 +8,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreDateDayOrTimePipe } from '@pipes/date-day-or-time';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { readFlag } from '@singletons/flag';
 
@@ -26,6 +27,7 @@ import { AddonMessagesMarkedTextComponent } from '../marked-text/marked-text';
         AddonMessagesMarkedTextComponent,
         CoreDateDayOrTimePipe,
         CoreIconComponent,
+        CoreUnsentPipe,
         CoreUserAvatarComponent,
         IonAvatar,
         IonBadge,

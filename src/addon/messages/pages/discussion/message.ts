@@ -7,6 +7,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreFormatDatePipe } from '@pipes/format-date';
+import { CoreUnsentPipe } from '@pipes/unsent';
 
 import type { AddonMessagesRow } from '../../classes/timeline';
 import type { AddonMessagesMember } from '../../providers/records';
@@ -34,7 +35,10 @@ import type { AddonMessagesMember } from '../../providers/records';
                     @if (row().message.pending) {
                         <core-icon [name]="row().message.sending ? 'time-outline' : 'cloud-upload-outline'" />
                         <span [class.core-visually-hidden]="row().message.sending">
-                            {{ (row().message.sending ? 'core.sending' : 'core.waitstobesent') | translate }}
+                            {{
+                                (row().message.sending ? 'core.sending' : ('core.waitstobesent' | coreUnsent: 'AddonMessages'))
+                                    | translate
+                            }}
                         </span>
                     } @else {
                         {{ row().message.timecreated | coreFormatDate: 'core.strftimetime' }}
@@ -59,6 +63,7 @@ import type { AddonMessagesMember } from '../../providers/records';
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreUnsentPipe,
         CoreUserAvatarComponent,
         IonAvatar,
         IonButton,

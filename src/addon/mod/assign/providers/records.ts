@@ -95,6 +95,8 @@ export interface AddonModAssignListedSubmission extends AddonModAssignSubmission
     gradingColor?: string;
     statusTranslated?: string;
     gradingStatusTranslationId?: string;
+    /** Whether a grade waits to be sent. */
+    isWaiting?: boolean;
 }
 
 /** How far a user is. */

@@ -162,6 +162,7 @@ export class AddonModAssignSubmissionRows {
             statusTranslated: isGradingEnough
                 ? ''
                 : (this.translate.instant(`addon.mod_assign.submissionstatus_${row.status}`) as string),
+            isWaiting,
             gradingStatusTranslationId: isWaiting
                 ? 'addon.mod_assign.gradenotsynced'
                 : saysNothing

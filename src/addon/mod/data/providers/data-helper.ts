@@ -5,6 +5,7 @@ import { CoreError } from '@classes/error';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreEventSiteData, CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreWorkUnderWay } from '@providers/sync/under-way';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSError } from '@providers/ws';
 
@@ -35,6 +36,7 @@ const TOAST_TIME = 3000;
 @Service()
 export class AddonModDataHelperProvider {
     private readonly courses = inject(CoreCourseProvider);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly databases = inject(AddonModDataProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
@@ -239,11 +241,8 @@ export class AddonModDataHelperProvider {
         try {
             const isWaiting = (await send(siteId))?.sent === false;
             this.events.trigger(AddonModDataProvider.ENTRY_CHANGED, event, siteId);
-            this.domUtils.showToast(
-                this.translate.instant(isWaiting ? 'core.datastoredoffline' : doneMessage),
-                false,
-                TOAST_TIME,
-            );
+            const kept = this.underWay.tell('core.datastoredoffline', AddonModDataProvider.COMPONENT, event.dataId, siteId);
+            this.domUtils.showToast(this.translate.instant(isWaiting ? kept : doneMessage), false, TOAST_TIME);
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, errorMessage, true);
             if (!event.deleted) {

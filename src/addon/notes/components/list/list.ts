@@ -19,6 +19,7 @@ import { CoreFabDirective } from '@directives/fab';
 import { CoreModals } from '@navigation/modals';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreWorkUnderWay } from '@providers/sync/under-way';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -88,6 +89,7 @@ export class AddonNotesListComponent implements OnInit {
     protected readonly canAdd = computed(() => !!this.userId() && this.mayWrite());
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly modals = inject(CoreModals);
     private readonly provider = inject(AddonNotesProvider);
     protected readonly screen = new CoreContentScreen(() => this.fetchNotes(false));
@@ -182,7 +184,8 @@ export class AddonNotesListComponent implements OnInit {
             this.showDelete.set(false);
             await this.refreshNotes(false);
             const isKept = !isDone && !note.offline;
-            this.domUtils.showToast(isKept ? 'core.datastoredoffline' : 'addon.notes.eventnotedeleted', true, 3000);
+            const kept = this.underWay.tell('core.datastoredoffline', AddonNotesSyncProvider.COMPONENT);
+            this.domUtils.showToast(isKept ? kept : 'addon.notes.eventnotedeleted', true, 3000);
         } catch (error) {
             this.screen.showError(error, 'addon.notes.deletefailed');
         }

@@ -7,9 +7,11 @@ import { CHOICES_ID } from '@core/editor/providers/editor-offline';
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
+import { CoreWorkUnderWay } from '@providers/sync/under-way';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { AddonNotesProvider } from '../../providers/notes';
+import { AddonNotesSyncProvider } from '../../providers/notes-sync';
 import { AddonNotesPublishState } from '../../providers/records';
 
 /** Writes a note about a user. The modal gives who may read it, also if nothing was written. */
@@ -51,6 +53,7 @@ export class AddonNotesAddPage implements AfterViewInit {
 
     readonly modal = inject<CoreModalRef<{ type: AddonNotesPublishState; sent?: boolean }>>(CoreModalRef);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly form = viewChild.required(CoreRemarkFormComponent);
     private readonly notes = inject(AddonNotesProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -85,7 +88,8 @@ export class AddonNotesAddPage implements AfterViewInit {
 
     protected async close(isSent: boolean): Promise<void> {
         await this.modal.dismiss({ type: this.state(), sent: true });
-        this.domUtils.showToast(isSent ? 'addon.notes.eventnotecreated' : 'core.datastoredoffline', true, 3000);
+        const kept = this.underWay.tell('core.datastoredoffline', AddonNotesSyncProvider.COMPONENT);
+        this.domUtils.showToast(isSent ? 'addon.notes.eventnotecreated' : kept, true, 3000);
     }
 
     protected closeModal(): void {

@@ -8,6 +8,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreConstants } from '@singletons/constants';
 import { readFlag } from '@singletons/flag';
 
@@ -26,14 +27,15 @@ import { CoreCourseModuleDescriptionComponent } from '@core/course/components/mo
     styleUrl: './activity.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreLoadErrorComponent,
         CoreCourseActivityMenuComponent,
         CoreCourseModuleDescriptionComponent,
         CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreRefusedWorkComponent,
+        CoreUnsentPipe,
         IonSpinner,
         TranslatePipe,
     ],

@@ -4,10 +4,12 @@ import { CoreRemarkFormComponent } from '@core/editor/components/remark-form/rem
 import { CoreModalRef } from '@navigation/modals';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
+import { CoreWorkUnderWay } from '@providers/sync/under-way';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreCommentsProvider } from '../../providers/comments';
 import type { CoreCommentsComment } from '../../providers/records';
+import { CoreCommentsSyncProvider } from '../../providers/sync';
 
 /** Writes a comment, or changes the one that waits. The modal gives what the site made of it, false if it is kept for later. */
 @Component({
@@ -44,6 +46,7 @@ export class CoreCommentsAddPage {
 
     readonly modal = inject<CoreModalRef<{ comments: CoreCommentsComment[] | false }>>(CoreModalRef);
     private readonly comments = inject(CoreCommentsProvider);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private added: CoreCommentsComment[] | false = false;
@@ -65,7 +68,8 @@ export class CoreCommentsAddPage {
 
     protected async close(isSent: boolean): Promise<void> {
         await this.modal.dismiss({ comments: this.added });
-        this.domUtils.showToast(isSent ? 'core.comments.eventcommentcreated' : 'core.datastoredoffline', true, 3000);
+        const kept = this.underWay.tell('core.datastoredoffline', CoreCommentsSyncProvider.COMPONENT);
+        this.domUtils.showToast(isSent ? 'core.comments.eventcommentcreated' : kept, true, 3000);
     }
 
     protected closeModal(): void {

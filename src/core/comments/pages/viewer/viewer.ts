@@ -25,6 +25,7 @@ import { CoreModals } from '@navigation/modals';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreWorkUnderWay } from '@providers/sync/under-way';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -99,6 +100,7 @@ export class CoreCommentsViewerPage implements OnInit {
     protected readonly showDelete = signal(false);
 
     private readonly commentsProvider = inject(CoreCommentsProvider);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly modals = inject(CoreModals);
@@ -214,7 +216,8 @@ export class CoreCommentsViewerPage implements OnInit {
             }
             (await this.readWaiting())();
             const isKept = !!comment && !isDone;
-            this.domUtils.showToast(isKept ? 'core.datastoredoffline' : 'core.comments.eventcommentdeleted', true, 3000);
+            const kept = this.underWay.tell('core.datastoredoffline', CoreCommentsSyncProvider.COMPONENT);
+            this.domUtils.showToast(isKept ? kept : 'core.comments.eventcommentdeleted', true, 3000);
         } catch (error) {
             this.screen.showError(error, 'core.comments.deletefailed');
         }

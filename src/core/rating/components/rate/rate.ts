@@ -13,10 +13,12 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreChoices } from '@components/choices/choices';
 import { CoreIconComponent } from '@components/icon/icon';
+import { CoreWorkUnderWay } from '@providers/sync/under-way';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
 import { CoreRatingProvider } from '../../providers/rating';
 import { CoreRatingOfflineProvider } from '../../providers/rating-offline';
+import { CoreRatingSyncProvider } from '../../providers/rating-sync';
 import { CoreRatedItemComponent } from '../rated-item';
 
 /** Shows how the user rated an item, and lets them rate it. */
@@ -73,6 +75,7 @@ export class CoreRatingRateComponent extends CoreRatedItemComponent {
     });
 
     private readonly choices = inject(CoreChoices);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly offline = inject(CoreRatingOfflineProvider);
     private readonly translate = inject(TranslateService);
@@ -124,7 +127,7 @@ export class CoreRatingRateComponent extends CoreRatedItemComponent {
                 Object.assign(this.entry() ?? {}, { rating: rating === CoreRatingProvider.UNSET_RATING ? null : rating });
                 this.onUpdate.emit();
             } else {
-                this.dom.showToast('core.datastoredoffline', true, 3000);
+                this.dom.showToast(this.underWay.tell('core.datastoredoffline', CoreRatingSyncProvider.COMPONENT), true, 3000);
             }
         } catch (error) {
             this.rating.set(previous);

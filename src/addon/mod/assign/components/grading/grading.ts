@@ -12,9 +12,11 @@ import { CoreModals } from '@navigation/modals';
 import { CoreScreen } from '@navigation/screen';
 import { CoreFormatDatePipe } from '@pipes/format-date';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncEditing } from '@providers/sync/base-sync';
+import { CoreWorkUnderWay } from '@providers/sync/under-way';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -49,12 +51,13 @@ type GradeDraft = Partial<AddonModAssignGradeValues> & { gradedDate?: number; wo
     styleUrl: './grading.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [
-        CoreNamePipe,
         AddonModAssignFeedbackPluginComponent,
         CoreFormatDatePipe,
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreLoadingComponent,
+        CoreNamePipe,
+        CoreUnsentPipe,
         IonButton,
         NgTemplateOutlet,
         TranslatePipe,
@@ -88,6 +91,7 @@ export class AddonModAssignGradingComponent {
     protected readonly states = WORKFLOW_STATES;
 
     private readonly assignments = inject(AddonModAssignProvider);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly comments = inject(AddonModAssignFeedbackCommentsHandler);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly drafts = inject(AddonModAssignGradeDrafts);
@@ -208,9 +212,9 @@ export class AddonModAssignGradingComponent {
                 send: () => this.sendGrade(assign, userId),
                 errorMessage: 'core.error',
                 showResult: async (isSent) => {
-                    const text = isSent ? this.getGivenText() : 'gradenotsentyet';
+                    const kept = this.underWay.tell('addon.mod_assign.gradenotsentyet', this.component, assign.id, this.siteId);
                     // The page may close behind it.
-                    this.domUtils.showToast(`addon.mod_assign.${text}`, true, 3000, '', false);
+                    this.domUtils.showToast(isSent ? `addon.mod_assign.${this.getGivenText()}` : kept, true, 3000, '', false);
                     await this.settle();
                 },
             },

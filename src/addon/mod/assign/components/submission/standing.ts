@@ -40,12 +40,19 @@ export interface AddonModAssignTimeLeft {
     kind: '' | 'overdue' | 'latesubmission' | 'earlysubmission';
 }
 
-/** @param waiting What is on the device and not on the site. */
+/**
+ * @param waiting What is on the device and not on the site.
+ * @param isSending Whether that is on its way.
+ */
 export function describeStanding(
     assign: AddonModAssignAssign,
     { lastattempt }: AddonModAssignSubmissionStatus,
     waiting?: AddonModAssignOfflineSubmissionEntry,
+    isSending = false,
 ): AddonModAssignStanding {
+    if (waiting && isSending) {
+        return { icon: 'cloud-upload-outline', title: 'core.sending', color: 'info', time: waiting.timemodified };
+    }
     if (waiting) {
         return {
             icon: 'phone-portrait-outline',

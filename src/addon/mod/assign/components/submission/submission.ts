@@ -41,6 +41,7 @@ import { CorePassingTime } from '@providers/passing-time';
 import { CoreSiteClock } from '@providers/site-clock';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { askSite } from '@providers/sync/arrival';
+import { CoreWorkUnderWay } from '@providers/sync/under-way';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -124,6 +125,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     protected readonly isRoomy = signal(false);
 
     private readonly app = inject(CoreAppProvider);
+    private readonly underWay = inject(CoreWorkUnderWay);
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
@@ -183,7 +185,12 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     protected readonly isReopened = computed(
         () => this.submission()?.status === SubmissionStatus.reopened && !this.hasOfflineContent(),
     );
-    protected readonly standing = computed(() => describeStanding(this.assign()!, this.status(), this.waiting()));
+    protected readonly standing = computed(() => {
+        const assign = this.assign()!;
+        const isSending = this.underWay.tell('', AddonModAssignProvider.COMPONENT, assign.id) !== '';
+
+        return describeStanding(assign, this.status(), this.waiting(), isSending);
+    });
     protected readonly timeLeft = computed(() => {
         this.passingTime.minute();
 
@@ -198,7 +205,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     });
     protected readonly gradingStatus = computed(() =>
         this.isGradeWaiting()
-            ? 'addon.mod_assign.gradenotsynced'
+            ? this.underWay.tell('addon.mod_assign.gradenotsynced', AddonModAssignProvider.COMPONENT, this.assign()!.id)
             : this.assignments.getSubmissionGradingStatusTranslationId(this.lastAttempt()?.gradingstatus),
     );
 

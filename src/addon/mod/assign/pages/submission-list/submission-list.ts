@@ -29,6 +29,7 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
@@ -52,6 +53,7 @@ import { AddonModAssignSubmissionRows } from '../../providers/submission-rows';
         CoreNamePipe,
         CoreRefusedWorkComponent,
         CoreSplitViewComponent,
+        CoreUnsentPipe,
         CoreUserAvatarComponent,
         IonAvatar,
         IonItem,

@@ -26,6 +26,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
 import type { CorePage, CorePageParams } from '@navigation/pages';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 
 import { AddonModForumDiscussionMenu } from '../../providers/discussion-menu';
@@ -59,6 +60,7 @@ const ADD_TEXTS: Record<string, string> = { news: 'addanewtopic', blog: 'addanew
         CoreRefresherComponent,
         CoreSplitViewComponent,
         CoreTimeAgoPipe,
+        CoreUnsentPipe,
         CoreUserAvatarComponent,
         IonAvatar,
         IonBadge,

@@ -16,6 +16,7 @@ import { CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreNamePipe } from '@pipes/name';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import { CoreUnsentPipe } from '@pipes/unsent';
 
 import { AddonModForumProvider } from '../../providers/forum';
 import { AddonModForumData, AddonModForumPost } from '../../providers/records';
@@ -37,6 +38,7 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
         CoreRowIconDirective,
         CoreTagListComponent,
         CoreTimeAgoPipe,
+        CoreUnsentPipe,
         CoreUserAvatarComponent,
         IonBadge,
         TranslatePipe,

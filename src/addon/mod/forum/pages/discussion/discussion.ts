@@ -26,6 +26,7 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreModals } from '@navigation/modals';
 import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -76,6 +77,7 @@ const SITE_MODES: Record<string, Mode> = { '1': 'flat-oldest', '-1': 'flat-newes
         CoreIconComponent,
         CorePageComponent,
         CoreRefusedWorkComponent,
+        CoreUnsentPipe,
         IonButton,
         TranslatePipe,
     ],

@@ -33,6 +33,7 @@ import { followRatings } from '@core/rating/classes/follow-ratings';
 import { CoreSearchBoxComponent } from '@core/search/components/search-box/search-box';
 import type { CorePage, CorePageParams } from '@navigation/pages';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { createBrowser } from '../../classes/browse';
@@ -76,6 +77,7 @@ interface Found {
         CoreRefresherComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
+        CoreUnsentPipe,
         IonButton,
         IonContent,
         IonItem,

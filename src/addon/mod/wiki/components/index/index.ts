@@ -15,6 +15,7 @@ import { CoreTagListComponent } from '@core/tag/components/list/list';
 import { CoreTagItem, CoreTagProvider } from '@core/tag/providers/tag';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreNamePipe } from '@pipes/name';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import type { CoreSyncResult } from '@providers/sync/base-sync';
 
 import { completeLinks, isTitled } from '../../providers/page-text';
@@ -57,6 +58,7 @@ interface ShownPage {
         CoreNamePipe,
         CoreNavBarButtonsComponent,
         CoreTagListComponent,
+        CoreUnsentPipe,
         IonButton,
         NgTemplateOutlet,
         TranslatePipe,

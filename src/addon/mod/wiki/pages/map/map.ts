@@ -12,6 +12,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLongListComponent } from '@components/long-list/long-list';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreModalRef } from '@navigation/modals';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import type { AddonModWikiListedPage } from '../../providers/records';
@@ -45,6 +46,7 @@ interface MapRow {
         CoreHeaderComponent,
         CoreIconComponent,
         CoreLongListComponent,
+        CoreUnsentPipe,
         IonContent,
         IonItem,
         IonItemDivider,

@@ -38,6 +38,7 @@ import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachme
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreScreen } from '@navigation/screen';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { isOnlyShown, readOriginal, takeOriginal } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
@@ -80,6 +81,7 @@ import { AddonModWorkshopSyncProvider } from '../../providers/workshop-sync';
         CoreLoadErrorComponent,
         CoreLoadingComponent,
         CoreMarkRequiredComponent,
+        CoreUnsentPipe,
         IonButton,
         ReactiveFormsModule,
         TranslatePipe,

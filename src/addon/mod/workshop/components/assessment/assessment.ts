@@ -9,6 +9,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { injectProfile } from '../../classes/profile';
 import { isGraded, toPoints } from '../../classes/work';
 import type {
@@ -57,7 +58,7 @@ import { AddonModWorkshopGradeComponent } from '../grade/grade';
                 @if (isWaiting()) {
                     <p class="addon-mod-workshop-waiting">
                         <core-icon name="time-outline" />
-                        {{ 'core.notsent' | translate }}
+                        {{ 'core.notsent' | coreUnsent: 'bvaModWorkshop' : workshop().id | translate }}
                     </p>
                 }
             </ion-label>
@@ -74,6 +75,7 @@ import { AddonModWorkshopGradeComponent } from '../grade/grade';
         AddonModWorkshopGradeComponent,
         CoreFormatTextDirective,
         CoreIconComponent,
+        CoreUnsentPipe,
         CoreUserAvatarComponent,
         IonAvatar,
         IonBadge,

@@ -21,6 +21,7 @@ import type { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreGradesHelperProvider } from '@core/grades/providers/grades-helper';
 import type { CoreGradesMenuItem } from '@core/grades/providers/records';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { readOriginal } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -67,6 +68,7 @@ const WEIGHTS = Array.from({ length: MAX_WEIGHT + 1 }, (_, weight) => weight);
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreUnsentPipe,
         IonButton,
         ReactiveFormsModule,
         TranslatePipe,

@@ -8,6 +8,7 @@ import { CoreIconComponent } from '@components/icon/icon';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import { CoreUnsentPipe } from '@pipes/unsent';
 
 import { injectProfile } from '../../classes/profile';
 import type { AddonModWorkshopWork } from '../../classes/work';
@@ -54,7 +55,9 @@ import { AddonModWorkshopGradeComponent } from '../grade/grade';
                 @if (shown.isWaiting || shown.isDeleted) {
                     <p class="addon-mod-workshop-waiting">
                         <core-icon [name]="shown.isDeleted ? 'trash-outline' : 'time-outline'" />
-                        {{ (shown.isDeleted ? 'core.deletionwaits' : 'core.notsent') | translate }}
+                        {{
+                            (shown.isDeleted ? 'core.deletionwaits' : ('core.notsent' | coreUnsent: 'bvaModWorkshop')) | translate
+                        }}
                     </p>
                 }
             </ion-label>
@@ -67,6 +70,7 @@ import { AddonModWorkshopGradeComponent } from '../grade/grade';
         CoreFormatTextDirective,
         CoreIconComponent,
         CoreTimeAgoPipe,
+        CoreUnsentPipe,
         CoreUserAvatarComponent,
         IonAvatar,
         IonItem,

@@ -17,6 +17,7 @@ import { NAV_PAGE, NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
 import { CoreScreen } from '@navigation/screen';
 import { CoreTimeAgoPipe } from '@pipes/time-ago';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { getLastSecond } from '@providers/utils/time';
@@ -72,6 +73,7 @@ interface Content {
         CoreIconComponent,
         CorePageComponent,
         CoreTimeAgoPipe,
+        CoreUnsentPipe,
         CoreUserAvatarComponent,
         IonAvatar,
         IonButton,

@@ -5,6 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
+import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { isOnlyShown, markOnlyShown, readOriginal } from '@providers/sites/read-original';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -46,7 +47,12 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
                 @if (!isSent()) {
                     <p class="addon-mod-assign-not-sent core-quiet">
                         <core-icon [name]="isGiven() ? 'time-outline' : 'create-outline'" />
-                        {{ (isGiven() ? 'core.notsent' : 'addon.mod_assign.commentnotgiven') | translate }}
+                        {{
+                            (isGiven()
+                                ? ('core.notsent' | coreUnsent: component : assign().id)
+                                : 'addon.mod_assign.commentnotgiven'
+                            ) | translate
+                        }}
                     </p>
                 }
                 @if (canEdit()) {
@@ -67,7 +73,14 @@ import { AddonModAssignFeedbackCommentsHandler } from '../providers/handler';
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [AddonModAssignPluginContentsComponent, CoreEditorComponentsModule, CoreIconComponent, IonButton, TranslatePipe],
+    imports: [
+        AddonModAssignPluginContentsComponent,
+        CoreEditorComponentsModule,
+        CoreIconComponent,
+        CoreUnsentPipe,
+        IonButton,
+        TranslatePipe,
+    ],
 })
 export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedbackPluginComponentBase {
     protected readonly component = AddonModAssignProvider.COMPONENT;
