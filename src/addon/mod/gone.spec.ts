@@ -122,7 +122,18 @@ const kinds: Record<string, (place: Place) => Promise<string | undefined>> = {
     'A quiz': async ({ id, courseid, siteId, userid }) => {
         const times = { timecreated: 5, timemodified: 5 };
         await TestBed.inject(AddonModQuizOfflineProvider).attempts.put(
-            { id: 77, attempt: 1, courseid, userid, quizid: id, currentpage: 0, ...times, finished: 1, isonline: null },
+            {
+                id: 77,
+                attempt: 1,
+                courseid,
+                userid,
+                quizid: id,
+                currentpage: 0,
+                ...times,
+                finished: 1,
+                isonline: null,
+                checks: null,
+            },
             siteId,
         );
         const store = TestBed.inject(CoreQuestionProvider);
