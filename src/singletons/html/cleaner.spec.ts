@@ -152,6 +152,9 @@ describe('CoreHtmlCleaner', () => {
     it('lets drawings repeat nothing from elsewhere, and no link, which would replace the app', () => {
         const foreign = '<svg><use href="https://attack.example/a.svg#a" xlink:href="data:image/svg+xml,x#a"></use></svg>';
         expect(CoreHtmlCleaner.clean(foreign)).toBe('<svg><use></use></svg>');
+        // That part may be a link in the text of somebody else.
+        const other = CoreHtmlCleaner.clean('<svg><use href="#\nqltext-logo"></use></svg>');
+        expect(other.replace(/\s/g, '')).not.toContain('"#qltext-logo"');
 
         const link = '<svg><g id="a"><a href="https://attack.example"><text>x</text></a></g></svg>';
         expect(CoreHtmlCleaner.clean(`${link}<svg><use href="#a"></use></svg>`)).not.toContain('<use');

@@ -49,8 +49,9 @@ function changeIds(element: Element, name: string, value: string, change: (id: s
         return value;
     }
 
+    // Browsers read on over a line break.
     return /^(?:xlink:)?href$/.test(name) && element.localName !== 'a'
-        ? value.replace(/^(\s*#)(.+)/, (_found, hash, id) => hash + changePart(id))
+        ? value.replace(/^(\s*#)([^]+)/, (_found, hash, id) => hash + changePart(id))
         : value.replace(DRAWING_REFERENCE, (_found, start, id) => start + changePart(id));
 }
 
