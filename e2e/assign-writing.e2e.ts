@@ -43,7 +43,7 @@ test('a student hands in a text and a file, changes them offline, and the site g
     await expect(assignment.getByText('There is a stone. It moved.')).toBeVisible();
 
     await context.setOffline(false);
-    await expect(assignment.getByText(UNSENT)).toBeHidden();
+    await expect(assignment.getByText(UNSENT)).toHaveCount(0);
     await expect(assignment.getByText('There is a stone. It moved.')).toBeVisible();
     await expect(assignment.getByText('stone.txt')).toBeVisible();
 

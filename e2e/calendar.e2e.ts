@@ -73,7 +73,7 @@ test('people add, change and delete events, with and without a connection', asyn
     await context.setOffline(false);
     await expect.poll(() => eventsOfSite(site)).toEqual(['My swim &amp; tea', 'My walk']);
     await expect(pageOf(app, 'day').getByRole('button', { name: 'My nap' })).toBeHidden();
-    await expect(pageOf(app, 'day').getByText(UNSENT)).toBeHidden();
+    await expect(pageOf(app, 'day').getByText(UNSENT)).toHaveCount(0);
 });
 
 test('whoever opens the calendar for the first time without a connection enters an event, and the site gets it', async ({

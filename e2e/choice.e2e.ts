@@ -23,7 +23,7 @@ test('people vote offline, change their mind, and the site gets the last vote on
     await expect(votes).toContainText('Harbour beach (38.9%): 7');
 
     await context.setOffline(false);
-    await expect(beach.getByText(UNSENT)).toBeHidden();
+    await expect(beach.getByText(UNSENT)).toHaveCount(0);
     await expect(beach.getByRole('radio', { name: 'Harbour beach' })).toBeChecked();
     const submissions = site.control.calls().filter((name) => name === 'mod_choice_submit_choice_response');
     expect(submissions).toHaveLength(2);

@@ -120,7 +120,7 @@ test('what was begun online is ended offline, and arrives whole; going back hand
     const activity = screen(app, 'course-module-index');
     await form.getByRole('button', { name: 'Back', exact: true }).click();
     await expect(activity.getByRole('button', { name: 'Go on answering' })).toBeVisible();
-    await expect(activity.getByText(UNSENT)).toBeHidden();
+    await expect(activity.getByText(UNSENT)).toHaveCount(0);
     expect(await getHandedIn(site, TRIP)).toEqual([]);
 
     await activity.getByRole('button', { name: 'Go on answering' }).click();

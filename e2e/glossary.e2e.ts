@@ -61,7 +61,7 @@ test('a class explains its words: they are browsed, found while one types, and a
     await expect(page.getByRole('button', { name: 'Sea fog Not sent yet' })).toBeVisible();
     await expect(page.getByRole('button', { name: 'Haar' })).toBeHidden();
     await context.setOffline(false);
-    await expect(page.getByText(UNSENT)).toBeHidden();
+    await expect(page.getByText(UNSENT)).toHaveCount(0);
     await page.getByRole('searchbox').fill('sea fog');
     await page.getByRole('button', { name: 'Sea fog' }).click();
     await expect(entry(app).getByText('fog.txt')).toBeVisible();

@@ -90,7 +90,7 @@ test('handed-in files stay as they are through five changes: their folders, thei
     await save();
     await expect(assignment.getByText('Not sent yet')).toBeVisible();
     await context.setOffline(false);
-    await expect(assignment.getByText(UNSENT)).toBeHidden();
+    await expect(assignment.getByText(UNSENT)).toHaveCount(0);
     files['/map.txt'] = 'a map';
     expect(await readSite()).toEqual(files);
 

@@ -26,7 +26,7 @@ test('what was written offline is sent from a browser that lacks newer functions
     await expect(beach.getByText('still on this device')).toBeVisible();
 
     await context.setOffline(false);
-    await expect(beach.getByText(UNSENT)).toBeHidden();
+    await expect(beach.getByText(UNSENT)).toHaveCount(0);
     await expect(beach.getByRole('radio', { name: 'South beach' })).toBeChecked();
     expect(site.control.calls()).toContain('mod_choice_submit_choice_response');
 });

@@ -22,7 +22,7 @@ test('a survey is answered without a network, and the site gets the answers once
     await expect(survey.getByText('still on this device')).toBeVisible();
 
     await context.setOffline(false);
-    await expect(survey.getByText(UNSENT)).toBeHidden();
+    await expect(survey.getByText(UNSENT)).toHaveCount(0);
     await expect(survey.getByText('You have answered this survey')).toBeVisible();
     const submissions = site.control.calls().filter((name) => name === 'mod_survey_submit_answers');
     expect(submissions).toHaveLength(1);

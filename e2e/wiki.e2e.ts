@@ -45,7 +45,7 @@ test('a class writes together: pages are read, edited by section, and begun from
     await expect(page.getByText('They sleep on the slipway.')).toBeVisible();
     await expect(page.getByText('Not sent yet')).toBeVisible();
     await context.setOffline(false);
-    await expect(page.getByText(UNSENT)).toBeHidden();
+    await expect(page.getByText(UNSENT)).toHaveCount(0);
     await expect(page.getByText('They sleep on the slipway.')).toBeVisible();
 });
 
