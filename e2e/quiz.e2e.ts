@@ -10,12 +10,12 @@ test('a quiz is taken page by page, handed in, and shows what was right', async 
     await player.getByLabel('Two').check();
     await player.getByLabel('The moon').check();
     await player.getByLabel('The sun').check();
-    // The line is gone for a moment.
-    site.control.fail('silence', 'mod_quiz_get_attempt_data', 1);
+    site.control.slow(5000, 'mod_quiz_get_attempt_data');
     await next.click();
     await expect(app.getByText('Still trying')).toBeVisible();
     await player.getByLabel('True').check();
     await expect(app.getByText('Still trying')).toBeHidden();
+    site.control.slow(0, 'mod_quiz_get_attempt_data');
     await player.getByRole('textbox').first().fill('Flood');
 
     // Somebody answers the same page elsewhere: what is on screen still arrives.
@@ -151,7 +151,7 @@ test('questions are seen at a glance, checked as one goes, and tried again', asy
     };
     await player.getByLabel('Starboard').check();
     // The site has checked it, and would count a second time too.
-    site.control.fail('unheard', 'mod_quiz_process_attempt', 1);
+    site.control.fail('truncated', 'mod_quiz_process_attempt', 1);
     await press('Check');
     const first = player.getByRole('region', { name: 'Question 1' });
     await expect(first).toBeFocused();

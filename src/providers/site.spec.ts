@@ -4,7 +4,6 @@ import { DatabaseError } from '@device/databases';
 import { CoreAppProvider } from './app';
 import { CoreEventName, CoreEventsProvider } from './events';
 import { CoreSitesFactoryProvider } from './sites-factory';
-import { CoreSiteGuards } from './site/guards';
 import { CoreSiteReader } from './site/reader';
 import { patienceEnd } from './site/requests';
 import { CoreSiteSilence } from './site/silence';
@@ -57,27 +56,6 @@ describe('CoreSite', () => {
             async (...args) => call(...(args as Parameters<typeof call>)) as never,
         );
         await makeSite();
-    });
-
-    it.each([
-        ['what reads', () => read({ getFromCache: false }), true],
-        ['what a plug-in of the site reads, as it may change something', () => site.request('local_order', {}, {}), false],
-        ['what changes something', () => site.write('core_set'), false],
-        ['what the site can tell to have', () => site.write('core_set', {}, { isRepeatable: true }), true],
-        ['the same when it would do harm by now', () => site.write('mod_exam_save', {}, { isRepeatable: true }), false],
-    ])('asks again beside a call that may be lost: %s', async (_what, ask, isRepeated) => {
-        const getObstacle = vi.fn(async (): Promise<string | undefined> => undefined);
-        TestBed.inject(CoreSiteGuards).add({ functions: 'mod_exam_', getObstacle });
-        const silence = TestBed.inject(CoreSiteSilence);
-        vi.spyOn(silence, 'isQuiet').mockReturnValue(true);
-        vi.spyOn(silence, 'insist').mockImplementation(async (send, mayRepeat) => {
-            getObstacle.mockResolvedValue('core.later');
-            expect(await mayRepeat()).toBe(isRepeated);
-
-            return send();
-        });
-        await ask();
-        expect(silence.insist).toHaveBeenCalledOnce();
     });
 
     afterEach(() => {

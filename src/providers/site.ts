@@ -384,7 +384,6 @@ export class CoreSite {
             getFromCache: preSets.getFromCache ?? true,
             saveToCache: preSets.saveToCache ?? true,
             reusePending: preSets.reusePending ?? true,
-            isRepeatable: preSets.isRepeatable ?? true,
         });
     }
 

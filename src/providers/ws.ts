@@ -119,11 +119,6 @@ export class CoreWSProvider {
         return checkAnswer<T>(answer, preSets, (key) => this.notReached(key), this.logger);
     }
 
-    /** Whether calls wait because a site was too busy to take them. */
-    isHolding(): boolean {
-        return this.throttle.isHolding;
-    }
-
     /** For how long a site may send nothing, in milliseconds. */
     getRequestTimeout(): number {
         return this.http.requestTimeout;
@@ -221,7 +216,7 @@ export class CoreWSProvider {
         let response: HttpResponse<unknown>;
         try {
             const sentAt = Date.now();
-            response = await receive(request, this.getRequestTimeout(), preSets.notePiece);
+            response = await receive(request, this.getRequestTimeout());
             preSets.noteDate?.(response.headers.get('Date'), sentAt);
         } catch (error) {
             // There is none where nothing came in time.

@@ -48,11 +48,6 @@ export interface CoreSiteWSPreSets {
     reusePending?: boolean;
     /** Whether to send the call at once and alone. */
     skipQueue?: boolean;
-    /**
-     * Whether the call may go out again before it is known that the first time failed, since it changes nothing, or the site can tell that
-     * it has it. What `read` asks may, by default.
-     */
-    isRepeatable?: boolean;
 }
 
 /** Tunes one read. */

@@ -111,9 +111,7 @@ export class CoreSiteRequestQueue {
             const { siteUrl, wsToken: newToken } = this.options.getSession();
             const wsToken = newToken || oldToken;
             const data = { requests: requests.map(toBatchEntry) };
-            const notePiece = () => requests.forEach(({ wsPreSets }) => wsPreSets.notePiece?.());
-            const preSets = { siteUrl, wsToken, noteDate, notePiece };
-            const { responses } = await this.ws.call<BatchAnswer>(BATCH_FUNCTION, data, preSets);
+            const { responses } = await this.ws.call<BatchAnswer>(BATCH_FUNCTION, data, { siteUrl, wsToken, noteDate });
             if (!Array.isArray(responses)) {
                 throw this.ws.notReached('core.errorinvalidresponse');
             }

@@ -61,8 +61,6 @@ interface PreparedRequest extends CoreSiteQueuedRequest, CoreSiteCacheRequest {
     /** As the caller gave them, with the settings added. */
     originalData: object;
     startTime: number;
-    /** Whether the answer has begun to arrive, which may take long. */
-    isArriving: boolean;
     /** For a screen that takes over what is stored: how old that may be, in milliseconds, as long as nothing has made it so. */
     takenOver?: number;
 }
@@ -317,7 +315,6 @@ export class CoreSiteRequests {
             cacheId: getCacheId(method, converted, stringify),
             oldCacheId: () => getCacheId(method, originalData, stringify),
             startTime: performance.now(),
-            isArriving: false,
             wsPreSets: {
                 siteUrl: this.site.getURL(),
                 wsToken: this.site.getToken(),
@@ -326,7 +323,6 @@ export class CoreSiteRequests {
                 responseExpected,
                 splitRequest,
                 noteDate: (date, sentAt) => this.site.id && CoreSiteClock.instance.noteDate(date, this.site.id, sentAt),
-                notePiece: () => (request.isArriving = true),
             },
         };
 
@@ -430,10 +426,7 @@ export class CoreSiteRequests {
                     await Promise.all([...this.changeListeners].map((listener) => listener()));
                 }
 
-                return this.silence.insist(
-                    () => this.callWithSecondTry(request),
-                    () => this.mayRepeat(request),
-                );
+                return this.callWithSecondTry(request);
             });
             if (!answer.isUsable(request.preSets.shape)) {
                 this.logger.error(`The answer to ${request.method} lacks what is needed of it`);
@@ -446,26 +439,6 @@ export class CoreSiteRequests {
         } catch (error) {
             return this.recover(request, error as CoreWSError, ongoing);
         }
-    }
-
-    /** Whether a call that was not answered for a while is to go out again. */
-    private async mayRepeat(request: PreparedRequest): Promise<boolean> {
-        const { isArriving, method, originalData, preSets, startTime, wsPreSets } = request;
-        if (!preSets.isRepeatable || isArriving || this.ws.isHolding()) {
-            return false;
-        }
-        // What was harmless when it left may do harm by now.
-        if (await this.guards.getObstacle(method, originalData, this.site.id)) {
-            return false;
-        }
-        if (preSets.isChange) {
-            return true;
-        }
-        const { siteUrl } = wsPreSets;
-        // One that answers others only needs long for this, and who sees an older answer does not wait.
-        const isLost = this.silence.isQuiet(siteUrl) || this.silence.hasLost(siteUrl, startTime);
-
-        return isLost && !(await this.findOlder(request));
     }
 
     /** Asks once more when what made the call fail has been mended meanwhile, or can be. */

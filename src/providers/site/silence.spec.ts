@@ -111,33 +111,4 @@ describe('A site that is reachable but silent', () => {
         await vi.advanceTimersByTimeAsync(0);
         expect(questions).toHaveLength(6);
     });
-
-    it.each([
-        ['the second answer does', [30, 'lost'], [1, 'second'], 13, 'second'],
-        ['the first does where the site was still at it', [12.9, 'first'], [0.1, 'refused'], 12.9, 'first'],
-        ['a refusal tells that the first had arrived', [30, 'lost'], [1, 'refused'], 14, 'refused'],
-        ['the second does though the first breaks off', [15, 'lost'], [10, 'second'], 22, 'second'],
-        ['nobody waits longer for a failure', [30, 'lost'], [30, 'lost'], 30, 'lost'],
-        ['a failure in time asks for no second', [11, 'lost'], [0, 'second'], 11, 'lost'],
-    ] as const)('is asked again beside a question that may be lost, and %s', async (_case, first, second, time, result) => {
-        const errors = { lost: { message: 'No answer' }, refused: { errorcode: 'outofsequence' } };
-        const answers = [first, second, [30, 'lost']] as const;
-        let count = 0;
-        const send = async (): Promise<string> => {
-            const [seconds, what] = answers[count++];
-            await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
-            if (what in errors) {
-                throw errors[what as keyof typeof errors];
-            }
-
-            return what;
-        };
-        const start = performance.now();
-        const heard = vi.fn();
-        const hear = (outcome: unknown) => heard(Math.round(performance.now() - start) / 1000, outcome);
-        silence.insist(send, async () => true).then(hear, hear);
-        await vi.advanceTimersByTimeAsync(60_000);
-        expect(heard).toHaveBeenCalledExactlyOnceWith(time, result in errors ? errors[result as keyof typeof errors] : result);
-        expect(count).toBeLessThanOrEqual(3);
-    });
 });

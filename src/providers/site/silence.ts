@@ -13,14 +13,6 @@ const SHORT_PATIENCE = 300;
 const PROBE_TIME = 8000;
 /** For how long a site counts as silent after somebody waited for it in vain. */
 const MEMORY = 60000;
-/** How long nothing may come of a request before it goes out again, in milliseconds: that of a line that is gone for ten seconds. */
-const REPEAT_PAUSE = 12000;
-/** How often it does. */
-const REPEATS = 2;
-/** How often is looked whether it should, in milliseconds. */
-const LOOK_PAUSE = 3000;
-/** How long a site that refuses a request the second time may still take over the first, in milliseconds. */
-const REFUSAL_PAUSE = 1000;
 
 interface SiteState {
     /** When it last answered anything. */
@@ -60,11 +52,6 @@ export class CoreSiteSilence {
 
     isSilent(siteUrl: string): boolean {
         return this.getState(siteUrl).silentUntil > performance.now();
-    }
-
-    /** Whether it has answered nothing for some seconds, be it that nobody has asked, or that only files come. */
-    isQuiet(siteUrl: string): boolean {
-        return performance.now() - this.getState(siteUrl).heardAt > PATIENCE;
     }
 
     isAnySilent(): boolean {
@@ -152,51 +139,6 @@ export class CoreSiteSilence {
             }
             throw error;
         }
-    }
-
-    /**
-     * Sends a request, and again beside that while nothing comes of it: it may have got lost in a dead spot, and the line be back long before
-     * its time is out. Nobody waits longer for a failure because of that.
-     *
-     * @param mayRepeat Whether that helps, and does no harm.
-     */
-    async insist<T>(send: () => Promise<T>, mayRepeat: () => Promise<boolean>): Promise<T> {
-        const { promise, resolve, reject } = Promise.withResolvers<T>();
-        const start = performance.now();
-        let open = 0;
-        let repeats = 0;
-        let sentAt = 0;
-        const attempt = async (): Promise<void> => {
-            const isRepeated = repeats > 0;
-            sentAt = performance.now();
-            open++;
-            try {
-                resolve(await send());
-            } catch (error) {
-                open--;
-                const isRefusal = !!(error as CoreWSError | undefined)?.errorcode;
-                if (isRefusal && isRepeated) {
-                    await new Promise((done) => setTimeout(done, REFUSAL_PAUSE));
-                }
-                if (isRefusal || !open || performance.now() - start > REPEATS * REPEAT_PAUSE) {
-                    reject(error);
-                }
-            }
-        };
-        const repeat = async (pause: number): Promise<void> => {
-            if (repeats < REPEATS && performance.now() - sentAt >= pause && (await mayRepeat())) {
-                repeats++;
-                void attempt();
-            }
-        };
-        void attempt();
-        const watch = setInterval(() => void repeat(REPEAT_PAUSE), LOOK_PAUSE);
-        const connections = this.network.onConnect().subscribe(() => void repeat(PATIENCE));
-
-        return promise.finally(() => {
-            clearInterval(watch);
-            connections.unsubscribe();
-        });
     }
 
     /**

@@ -1,4 +1,4 @@
-import { HttpClient, HttpErrorResponse, HttpEvent, HttpEventType, HttpHeaders, HttpResponse } from '@angular/common/http';
+import { HttpClient, HttpErrorResponse, HttpEvent, HttpHeaders, HttpResponse } from '@angular/common/http';
 import { inject } from '@angular/core';
 import { filter, firstValueFrom, Observable, timeout } from 'rxjs';
 
@@ -18,19 +18,11 @@ export const REST_ENDPOINT = '/webservice/rest/server.php?brelvowsrestformat=jso
  *
  * @param events Those of a request that reports the progress of its download.
  * @param patience For how long nothing may arrive, in milliseconds. 0 for ever.
- * @param notePiece Called when something of it has arrived.
  */
-export function receive<T>(events: Observable<HttpEvent<T>>, patience: number, notePiece?: () => void): Promise<HttpResponse<T>> {
+export function receive<T>(events: Observable<HttpEvent<T>>, patience: number): Promise<HttpResponse<T>> {
     const watched = patience ? events.pipe(timeout(patience)) : events;
-    const isWhole = (event: HttpEvent<T>): event is HttpResponse<T> => {
-        if (event.type !== HttpEventType.Sent) {
-            notePiece?.();
-        }
 
-        return event instanceof HttpResponse;
-    };
-
-    return firstValueFrom(watched.pipe(filter(isWhole)));
+    return firstValueFrom(watched.pipe(filter((event) => event instanceof HttpResponse)));
 }
 
 /** Plain HTTP requests, whichever client the device has for them. */

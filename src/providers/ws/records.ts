@@ -50,8 +50,6 @@ export interface CoreWSPreSets {
     splitRequest?: CoreWSPreSetsSplitRequest;
     /** Hears the date of the answer, if the site lets the app read it, and when the device had asked. */
     noteDate?(date: string | null, sentAt: number): void;
-    /** Hears that a piece of the answer has come. */
-    notePiece?(): void;
 }
 
 /** How a call without a token is sent. */

@@ -16,7 +16,6 @@ import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionFile, CoreFileSessionProvider } from '@providers/file-session';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreSite } from '@providers/site';
-import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { convertToElement } from '@providers/utils/dom-html';
@@ -244,18 +243,19 @@ describe('An attempt that is made offline', () => {
         expect([await getRefused(play), (await getMarks(play))[0]]).toEqual([[], 'gradedright']);
     });
 
-    it('is known to be handed in although it went out again beside the first time', async () => {
+    it('is known to be handed in although it was sent again before the first time arrived', async () => {
         const play = await takeAway(LIGHTS);
         await answer(play, 0, { '1_answer': '1' });
         await quizzes().processAttempt(play, {}, { finish: true });
         setOnline(true);
-        const insisting = vi.spyOn(TestBed.inject(CoreSiteSilence), 'insist').mockImplementation(async (send) => {
-            await send();
+        const handIn = quizzes().processAttemptOnline.bind(quizzes());
+        const handingIn = vi.spyOn(quizzes(), 'processAttemptOnline').mockImplementation(async (...args) => {
+            await handIn(...args);
 
-            return send();
+            return handIn(...args);
         });
         await sync(play).catch(() => undefined);
-        insisting.mockRestore();
+        handingIn.mockRestore();
         expect(await sync(play)).toMatchObject({ warnings: [] });
         expect([await getRefused(play), (await getMarks(play))[0]]).toEqual([[], 'gradedright']);
     });

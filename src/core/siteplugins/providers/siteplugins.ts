@@ -84,8 +84,6 @@ export class CoreSitePluginsProvider {
             updateFrequency: CoreSite.FREQUENCY_OFTEN,
             // The arguments tell of the window, the language and the version too. What was seen serves whatever those are.
             getEmergencyCacheUsingCacheKey: true,
-            // Some methods of plug-ins do their work when they are read.
-            isRepeatable: false,
             ...preSets,
             cacheKey: this.getContentCacheKey(component, method, this.omitOwnUser(args, site)),
             shape: { 'templates?': [{ html: '' }], 'otherdata?': [{ name: '' }] },
@@ -110,7 +108,7 @@ export class CoreSitePluginsProvider {
         // The caller may use one record for calls with other arguments.
         const cacheKey = preSets.cacheKey || this.getCallWSCacheKey(method, data);
 
-        return site.read(method, data, { isRepeatable: false, ...preSets, cacheKey });
+        return site.read(method, data, { ...preSets, cacheKey });
     }
 
     async invalidateCallWS(method: string, data: object, preSets: CoreSiteWSPreSets = {}): Promise<void> {

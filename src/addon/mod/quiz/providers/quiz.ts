@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 
-import { getQuestionSlotFromName } from '@core/question/classes/names';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreSitesReadingStrategy } from '@providers/sites';
@@ -155,7 +154,6 @@ export class AddonModQuizProvider extends AddonModQuizReading {
             'mod_quiz_save_attempt',
             { attemptid, data: toList(answers), preflightdata: this.toSortedList(preflightData) },
             siteId,
-            true,
         );
         if (!status) {
             throw CoreWSError.refused();
@@ -181,8 +179,6 @@ export class AddonModQuizProvider extends AddonModQuizReading {
                 preflightdata: this.toSortedList(preflightData),
             },
             siteId,
-            // By the checks of the questions the site knows what it has taken. A question that is to be put anew has none.
-            Object.keys(answers).every(getQuestionSlotFromName),
         );
         if (!state) {
             throw CoreWSError.refused();
@@ -275,14 +271,9 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         return this.utils.objectToArrayOfObjects(preflightData, 'name', 'value', true);
     }
 
-    private async write<Answer>(
-        method: string,
-        params: Record<string, unknown>,
-        siteId?: string,
-        isRepeatable = false,
-    ): Promise<Answer> {
+    private async write<Answer>(method: string, params: Record<string, unknown>, siteId?: string): Promise<Answer> {
         const site = await this.sites.getSite(siteId);
-        const answer = await site.write<Answer & Warned>(method, params, { isRepeatable });
+        const answer = await site.write<Answer & Warned>(method, params);
         const warning = answer.warnings?.[0];
         if (warning) {
             throw CoreWSError.refused(warning.message);
