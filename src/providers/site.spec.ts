@@ -86,6 +86,12 @@ describe('CoreSite', () => {
             expect(call.mock.calls[1][1]).toMatchObject({ brelvowssettingfilter: 'false', brelvowssettingfileurl: 'true' });
         });
 
+        it('sends what reads apart from what changes something, which is waited for longer', async () => {
+            call.mockReturnValue({});
+            await Promise.all([site.write('core_get'), read()]);
+            expect(call.mock.calls.map(([, , { isChange }]) => !!isChange).sort()).toEqual([false, true]);
+        });
+
         it('fails one request of a batch without its neighbours, whatever is wrong with its answer', async () => {
             call.mockReturnValue({
                 responses: [

@@ -119,6 +119,16 @@ describe('CoreWSProvider', () => {
         expect(stuckRequest.cancelled).toBe(true);
     });
 
+    it('waits for what changes something until it cannot arrive any more', async () => {
+        vi.useFakeTimers();
+        const lost = expect(call({ isChange: true })).rejects.toThrow();
+        const [request] = sent();
+        await vi.advanceTimersByTimeAsync(149_000);
+        expect(request.cancelled).toBe(false);
+        await vi.advanceTimersByTimeAsync(2000);
+        await lost;
+    });
+
     it('takes what a firewall turns away for refused, as long as the site answers other requests', async () => {
         const getCode = async (isSiteThere: boolean) => {
             const failure = call().catch(({ errorcode }) => errorcode);

@@ -48,6 +48,11 @@ export interface CoreSiteWSPreSets {
     reusePending?: boolean;
     /** Whether to send the call at once and alone. */
     skipQueue?: boolean;
+    /**
+     * Whether a site takes a change only for a short time, and knows it if it comes twice. Then it is not waited for as long as it may
+     * still arrive, so that there is time to send it again.
+     */
+    isUrgent?: boolean;
 }
 
 /** Tunes one read. */

@@ -107,11 +107,12 @@ export class CoreSiteRequestQueue {
         }
 
         try {
-            const { noteDate, wsToken: oldToken } = requests[0].wsPreSets;
+            const { isChange, noteDate, wsToken: oldToken } = requests[0].wsPreSets;
             const { siteUrl, wsToken: newToken } = this.options.getSession();
             const wsToken = newToken || oldToken;
             const data = { requests: requests.map(toBatchEntry) };
-            const { responses } = await this.ws.call<BatchAnswer>(BATCH_FUNCTION, data, { siteUrl, wsToken, noteDate });
+            const preSets = { siteUrl, wsToken, isChange, noteDate };
+            const { responses } = await this.ws.call<BatchAnswer>(BATCH_FUNCTION, data, preSets);
             if (!Array.isArray(responses)) {
                 throw this.ws.notReached('core.errorinvalidresponse');
             }

@@ -116,6 +116,8 @@ export class CoreSiteRequests {
     private readonly missed = new Map<string, { pause: number; isAwaited: boolean }>();
     private readonly network = inject(DeviceNetwork);
     private readonly queue: CoreSiteRequestQueue;
+    /** What changes something is waited for longer than those who read wait, so it goes apart. */
+    private readonly changeQueue: CoreSiteRequestQueue;
     /** Who is told before a request leaves that changes something. */
     private readonly changeListeners = new Set<() => Promise<void>>();
 
@@ -123,7 +125,9 @@ export class CoreSiteRequests {
         private readonly site: CoreSite,
         queueOptions: { delay: number; limit: number; alwaysBatch: boolean },
     ) {
-        this.queue = new CoreSiteRequestQueue(this.ws, { ...queueOptions, getSession: () => this.getSession() });
+        const options = { ...queueOptions, getSession: () => this.getSession() };
+        this.queue = new CoreSiteRequestQueue(this.ws, options);
+        this.changeQueue = new CoreSiteRequestQueue(this.ws, options);
     }
 
     async request<T>(method: string, data: object, givenPreSets: CoreSiteRequestPreSets): Promise<T> {
@@ -322,6 +326,7 @@ export class CoreSiteRequests {
                 typeExpected,
                 responseExpected,
                 splitRequest,
+                isChange: preSets.isChange && !preSets.isUrgent,
                 noteDate: (date, sentAt) => this.site.id && CoreSiteClock.instance.noteDate(date, this.site.id, sentAt),
             },
         };
@@ -421,13 +426,9 @@ export class CoreSiteRequests {
         try {
             const { siteUrl } = request.wsPreSets;
             const isUrgent = !(this.silence.isSilent(siteUrl) && (await this.findOlder(request)));
-            const answer = await this.silence.ask(siteUrl, isUrgent, async () => {
-                if (request.preSets.isChange && this.changeListeners.size) {
-                    await Promise.all([...this.changeListeners].map((listener) => listener()));
-                }
-
-                return this.callWithSecondTry(request);
-            });
+            const answer = await this.silence.ask(siteUrl, isUrgent, () =>
+                request.preSets.isChange ? this.sendChange(request) : this.callWithSecondTry(request),
+            );
             if (!answer.isUsable(request.preSets.shape)) {
                 this.logger.error(`The answer to ${request.method} lacks what is needed of it`);
                 throw this.ws.notReached('core.errorinvalidresponse');
@@ -439,6 +440,16 @@ export class CoreSiteRequests {
         } catch (error) {
             return this.recover(request, error as CoreWSError, ongoing);
         }
+    }
+
+    private sendChange(request: PreparedRequest): Promise<CoreSiteAnswer> {
+        const send = async () => {
+            await Promise.all([...this.changeListeners].map((listener) => listener()));
+
+            return this.callWithSecondTry(request);
+        };
+
+        return this.silence.change(request.wsPreSets.siteUrl, send, patienceEnd.get());
     }
 
     /** Asks once more when what made the call fail has been mended meanwhile, or can be. */
@@ -483,13 +494,14 @@ export class CoreSiteRequests {
         const list = splitRequest && data[splitRequest.param];
         // A batch would hold the list whole.
         const mustSplit = Array.isArray(list) && list.length > splitRequest!.maxLength;
+        const queue = wsPreSets.isChange ? this.changeQueue : this.queue;
         if (skipQueue || mustSplit || !this.site.wsAvailable(BATCH_FUNCTION)) {
-            return this.queue.send(request);
+            return queue.send(request);
         }
 
         return (
-            (reusePending && this.queue.findPending(cacheId)) ||
-            this.queue.enqueueRequest({ cacheId, method: request.method, data, wsPreSets })
+            (reusePending && queue.findPending(cacheId)) ||
+            queue.enqueueRequest({ cacheId, method: request.method, data, wsPreSets })
         );
     }
 

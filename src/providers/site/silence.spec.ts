@@ -88,6 +88,27 @@ describe('A site that is reachable but silent', () => {
         expect(silence.isSilent(SITE)).toBe(true);
     });
 
+    it('gets three changes at a time, and the others once one has ended, or it answers', async () => {
+        await measure(ask());
+        const sent: PromiseWithResolvers<string>[] = [];
+        const send = () => {
+            sent.push(Promise.withResolvers());
+
+            return sent.at(-1)!.promise;
+        };
+        const changes = Array.from({ length: 5 }, () => silence.change(SITE, send));
+        const withdrawn = silence.change(SITE, send, Promise.reject(new Error('Withdrawn')));
+        await expect(withdrawn).rejects.toThrow('Withdrawn');
+        expect(sent).toHaveLength(3);
+        sent[1].resolve('Done');
+        await expect(changes[1]).resolves.toBe('Done');
+        await vi.advanceTimersByTimeAsync(0);
+        expect(sent).toHaveLength(4);
+        questions[0].resolve('Hello');
+        await vi.advanceTimersByTimeAsync(0);
+        expect(sent).toHaveLength(5);
+    });
+
     it('gets one question at a time for which nobody waits, and all when it is back', async () => {
         await measure(ask());
         questions = [];

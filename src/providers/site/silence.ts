@@ -13,6 +13,13 @@ const SHORT_PATIENCE = 300;
 const PROBE_TIME = 8000;
 /** For how long a site counts as silent after somebody waited for it in vain. */
 const MEMORY = 60000;
+/**
+ * How many changes may be on their way to a silent site. They are waited for until they can't arrive any more, and older servers get no more
+ * than six connections from a browser: people want to read meanwhile.
+ */
+const MAX_CHANGES = 3;
+/** How often another connection to a quiet site is tried while a change is on its way there, in milliseconds. */
+const KNOCK_PAUSE = 10000;
 
 interface SiteState {
     /** When it last answered anything. */
@@ -26,6 +33,12 @@ interface SiteState {
     probedAt: number;
     /** When it last answered after a silence, or might do so by another connection. */
     backAt: number;
+    /** How many changes are on their way. */
+    changes: number;
+    /** Completes when one of them has ended, or the site has answered anything. */
+    news: PromiseWithResolvers<void>;
+    /** Tries new connections meanwhile. */
+    knocking?: ReturnType<typeof setInterval>;
 }
 
 /**
@@ -142,6 +155,29 @@ export class CoreSiteSilence {
     }
 
     /**
+     * Has something leave that changes a site: in its turn, if others are on their way there and the site is silent.
+     *
+     * @param end Fails if it is not to leave any more.
+     */
+    async change<T>(siteUrl: string, send: () => Promise<T>, end?: Promise<never>): Promise<T> {
+        const state = this.getState(siteUrl);
+        while (state.changes >= MAX_CHANGES && this.isSilent(siteUrl)) {
+            await Promise.race([state.news.promise, end ?? state.news.promise]);
+        }
+        state.changes++;
+        state.knocking ??= setInterval(() => this.knock(siteUrl, state), KNOCK_PAUSE);
+        try {
+            return await send();
+        } finally {
+            if (!--state.changes) {
+                clearInterval(state.knocking);
+                state.knocking = undefined;
+            }
+            this.tellNews(state);
+        }
+    }
+
+    /**
      * Notes that a piece of a file has come, or that one may be on its way there. The site is not silent then, but nobody should wait
      * for all of a film because of that.
      */
@@ -164,12 +200,29 @@ export class CoreSiteSilence {
         });
     }
 
+    /**
+     * A connection that was begun while the line was gone takes up to half a minute to notice that it is back. Browsers give the first one
+     * that stands to what has waited longest, whoever asked for it. So this asks for a file, which costs a site next to nothing.
+     */
+    private knock(siteUrl: string, state: SiteState): void {
+        if (performance.now() - Math.max(state.heardAt, state.sentAt) > PATIENCE) {
+            const signal = AbortSignal.timeout(KNOCK_PAUSE);
+            fetch(`${siteUrl}/favicon.ico`, { mode: 'no-cors', cache: 'no-store', signal }).catch(() => undefined);
+        }
+    }
+
+    private tellNews(state: SiteState): void {
+        state.news.resolve();
+        state.news = Promise.withResolvers();
+    }
+
     private noteAnswer(siteUrl: string, state: SiteState): void {
         // Also if nobody has asked it since.
         const wasSilent = state.silentUntil > 0;
         state.heardAt = performance.now();
         state.silentUntil = 0;
         state.probe?.resolve();
+        this.tellNews(state);
         if (wasSilent) {
             state.backAt = state.heardAt;
             this.ended.next(siteUrl);
@@ -177,8 +230,12 @@ export class CoreSiteSilence {
     }
 
     private getState(siteUrl: string): SiteState {
-        const state = this.states.get(siteUrl) ?? { heardAt: 0, sentAt: 0, silentUntil: 0, probedAt: 0, backAt: 0 };
-        this.states.set(siteUrl, state);
+        let state = this.states.get(siteUrl);
+        if (!state) {
+            const news = Promise.withResolvers<void>();
+            state = { heardAt: 0, sentAt: 0, silentUntil: 0, probedAt: 0, backAt: 0, changes: 0, news };
+            this.states.set(siteUrl, state);
+        }
 
         return state;
     }

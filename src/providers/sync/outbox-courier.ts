@@ -13,6 +13,7 @@ import { CoreSync, CoreSyncProvider } from '../sync';
 import type { CoreLoggerInstance } from '../logger';
 import { describeError } from '../utils/secrets';
 import { CoreTextUtils } from '../utils/text';
+import { CoreWSError } from '../ws/error';
 import { uploadsEnd } from '../ws/transfers';
 
 /** Sites empty their draft areas after some days, so what was uploaded longer ago is uploaded again. */
@@ -284,14 +285,19 @@ export class OutboxCourier<Row extends object, Answer> {
                         isSameWork(candidates.sent, entry),
                 );
 
-                return await this.rows.claimFirst(
+                const entry = await this.rows.claimFirst(
                     content,
                     found.sort((a, b) => a.id - b.id),
                 );
-            }
-            const state = await hasArrived?.(content, siteId, wasTaken);
+                if (!entry && state === 'sent' && this.rows.mayArrive(content, departed ?? 0, this.getTime())) {
+                    throw CoreWSError.notReached('It may still arrive');
+                }
 
-            return state ? { isPart: state === 'partly' } : undefined;
+                return entry;
+            }
+            const isReached = await hasArrived?.(content, siteId, wasTaken);
+
+            return isReached ? { isPart: isReached === 'partly' } : undefined;
         } catch (error) {
             if (!this.owner.isRefusal(error)) {
                 throw error;
@@ -448,6 +454,7 @@ export class OutboxCourier<Row extends object, Answer> {
         const noteAll = async () => {
             for (const note of notes.filter(({ state }) => state !== 'sent')) {
                 Object.assign(note, { state: 'sent', departed: this.getTime() });
+                this.rows.noteDeparture(note.content);
                 await this.rows.setNote(note);
             }
         };
@@ -461,6 +468,7 @@ export class OutboxCourier<Row extends object, Answer> {
         } finally {
             // The request may be that of another row, and must not leave a note of this one after it has gone.
             await noting?.catch(() => undefined);
+            notes.forEach(({ content }) => this.rows.noteEnd(content));
         }
     }
 

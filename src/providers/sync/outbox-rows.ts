@@ -38,22 +38,34 @@ export interface OutboxNote<Row> {
     answer?: unknown;
 }
 
-const ownersOf = new WeakMap<SQLiteDB, Map<string, string>>();
+/** For how long what has left may still arrive, in seconds, once the app was closed. */
+const ARRIVAL_TIME = 150;
+
+/** What this run of the app knows of the rows of an account. */
+class Memory {
+    /** The rows that things on the site are, by table and id: several may ask for theirs at once. */
+    readonly owners = new Map<string, string>();
+    /** The rows whose request has ended, whatever came of it. */
+    readonly ended = new Set<string>();
+    /** When the site was first found to lack other rows that had left, by its clock, in seconds. */
+    readonly missed = new Map<string, number>();
+}
+
+const memories = new WeakMap<SQLiteDB, Memory>();
 
 /**
  * The waiting rows of one table and account, and notes of how far each has come. Every step is one transaction, so that the app
  * may be stopped between any two of them.
  */
 export class OutboxRows<Row extends object> {
-    /** The rows that things on the site are, by table and id: several may ask for theirs at once. */
-    private readonly owners: Map<string, string>;
+    private readonly memory: Memory;
 
     constructor(
         private readonly db: SQLiteDB,
         private readonly table: CoreOfflineTable<Row>,
     ) {
-        this.owners = ownersOf.get(db) ?? new Map();
-        ownersOf.set(db, this.owners);
+        this.memory = memories.get(db) ?? new Memory();
+        memories.set(db, this.memory);
     }
 
     async getAll(): Promise<Row[]> {
@@ -120,13 +132,38 @@ export class OutboxRows<Row extends object> {
         });
     }
 
+    /** Notes that a request leaves which takes a row to the site. */
+    noteDeparture(row: Row): void {
+        this.memory.ended.delete(this.getId(row));
+        this.memory.missed.delete(this.getId(row));
+    }
+
+    noteEnd(row: Row): void {
+        this.memory.ended.add(this.getId(row));
+    }
+
+    /**
+     * Whether a row that has left, and that the site lacks, may still be on its way. When the app is closed while the line is gone, the system
+     * goes on with its request: that arrives at most as long after the line is back as it was gone.
+     *
+     * @param departed When it left. Like the time of now, by the site's clock, in seconds.
+     */
+    mayArrive(row: Row, departed: number, now: number): boolean {
+        const { ended, missed } = this.memory;
+        const id = this.getId(row);
+        const missedAt = missed.get(id) ?? now;
+        missed.set(id, missedAt);
+
+        return !ended.has(id) && now - departed < Math.min(2 * (missedAt - departed), ARRIVAL_TIME);
+    }
+
     /** Gives the first of some things on the site that is no other row of this table, and takes it for this one from then on. */
     async claimFirst<Entry extends { id: number }>(row: Row, entries: readonly Entry[]): Promise<Entry | undefined> {
         const claims = await this.db.getRecords<CoreOutboxClaimRecord>(OUTBOX_CLAIMS_TABLE, { origin: this.table.name });
         const stored = new Set(claims.map(({ entry }) => entry));
         const first = entries.find(({ id }) => !stored.has(id) && [undefined, this.getId(row)].includes(this.getOwner(id)));
         if (first) {
-            this.owners.set(this.getClaimId(first.id), this.getId(row));
+            this.memory.owners.set(this.getClaimId(first.id), this.getId(row));
         }
 
         return first;
@@ -134,7 +171,7 @@ export class OutboxRows<Row extends object> {
 
     /** Notes what on the site a row is. Other rows know it at once, and after a restart if the statements are run. */
     makeClaim(row: Row, entry: number): SQLiteDBStatement[] {
-        this.owners.set(this.getClaimId(entry), this.getId(row));
+        this.memory.owners.set(this.getClaimId(entry), this.getId(row));
 
         return [
             [
@@ -220,7 +257,7 @@ export class OutboxRows<Row extends object> {
     }
 
     private getOwner(entry: number): string | undefined {
-        return this.owners.get(this.getClaimId(entry));
+        return this.memory.owners.get(this.getClaimId(entry));
     }
 
     private getClaimId(entry: number): string {

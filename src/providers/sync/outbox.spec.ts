@@ -976,6 +976,27 @@ describe('CoreOutbox', () => {
         });
     });
 
+    it('sends nothing anew that may still arrive since the app was closed while the line was gone', async () => {
+        vi.useFakeTimers({ toFake: ['Date'] });
+        const begun = Date.now();
+        const findOnSite = async ({ text }: Post) => listPosts(text);
+        start({ findOnSite, send: () => leave().then(() => new Promise(() => undefined)) });
+        await write(1, 'A');
+        void sync.outbox.sync(1);
+        await vi.waitUntil(() => getDb().countRecords(OUTBOX_NOTES_TABLE, { state: 'sent' }));
+
+        start({ findOnSite });
+        for (const seconds of [40, 78]) {
+            vi.setSystemTime(begun + seconds * 1000);
+            await expect(sync.outbox.sync(1)).rejects.toThrow();
+        }
+        expect(world.posts).toEqual({});
+        vi.setSystemTime(begun + 82_000);
+        await sync.outbox.sync(1);
+        expect([world.posts['a'], await getWaiting()]).toEqual([['A'], []]);
+        vi.useRealTimers();
+    });
+
     it('goes on when the site refuses to say whether something arrived', async () => {
         for (const question of ['hasArrived', 'findOnSite'] as const) {
             let isLost = true;

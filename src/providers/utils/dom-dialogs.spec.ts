@@ -170,6 +170,21 @@ describe('Dialogs', () => {
         await vi.waitFor(() => expect(overlays.toasts).toMatchObject([{ isOpen: false }]));
     });
 
+    it('lets people go on with something else while what they changed may still arrive', async () => {
+        vi.useFakeTimers();
+        const isSilent = vi.fn(() => true);
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSite').mockReturnValue({ isSilent } as unknown as CoreSite);
+        const loading = dom.showModalLoading('Sending');
+        await vi.advanceTimersByTimeAsync(30_000);
+        expect(overlays.alerts).toHaveLength(0);
+        await vi.advanceTimersByTimeAsync(4000);
+        expect(overlays.loadings[0].isOpen).toBe(false);
+        void overlays.alerts[0].press('OK');
+        await vi.advanceTimersByTimeAsync(60_000);
+        expect(overlays.alerts).toHaveLength(1);
+        await loading.dismiss();
+    });
+
     it('lets people leave what only reads while the site is silent', async () => {
         vi.useFakeTimers();
         const silentSite = { isSilent: () => true } as unknown as CoreSite;

@@ -31,6 +31,9 @@ const LOADING_DELAY = 40;
  */
 export const SILENCE_INTERVAL = 4000;
 
+/** How long a silent site may cover the screen, in milliseconds, when something is being changed there: that may take minutes to arrive. */
+const LONGEST_COVER = 30_000;
+
 /** The role of the button that says yes. */
 const CONFIRM = 'confirm';
 
@@ -195,10 +198,14 @@ export class CoreDialogs {
         };
         const timer = setTimeout(() => void present(), LOADING_DELAY);
         const sites = this.injector.get(CoreSitesProvider);
+        const start = performance.now();
         const watch = setInterval(() => {
             const isSilent = sites.getCurrentSite()?.isSilent();
-            if (isSilent && mayCancel) {
-                question ??= this.offerToLeave(() => canceled.reject(new CoreCanceledError()));
+            if (isSilent && (mayCancel || performance.now() - start > LONGEST_COVER)) {
+                question ??= this.offerToLeave(mayCancel, () => {
+                    release();
+                    canceled.reject(new CoreCanceledError());
+                });
                 void overlay?.dismiss().catch(() => undefined);
             } else if (overlay) {
                 overlay.message = isSilent ? this.translate.instant('core.sitesilent') : text;
@@ -232,9 +239,12 @@ export class CoreDialogs {
         };
     }
 
-    /** @param leave Called however the alert is closed. */
-    private async offerToLeave(leave: () => void): Promise<CoreAlertHandle> {
-        const buttons = [{ text: this.translate.instant('core.cancel') as string, role: 'cancel' }];
+    /**
+     * @param isCancelled Whether nothing comes of what is awaited then. What changes something goes on.
+     * @param leave Called however the alert is closed.
+     */
+    private async offerToLeave(isCancelled: boolean, leave: () => void): Promise<CoreAlertHandle> {
+        const buttons = [{ text: this.translate.instant(isCancelled ? 'core.cancel' : 'core.ok') as string, role: 'cancel' }];
         const alert = await this.showPlainAlert(this.translate.instant('core.sitesilent'), buttons);
         alert.willDismiss.subscribe(leave);
 

@@ -14,6 +14,12 @@ import { CoreWSHttpRequestOptions } from './records';
 export const REST_ENDPOINT = '/webservice/rest/server.php?brelvowsrestformat=json';
 
 /**
+ * For how long what has left may still arrive without a word, in milliseconds. Systems send it again and again by themselves when the line
+ * was gone, with pauses of up to two minutes.
+ */
+const ARRIVAL_TIME = 150_000;
+
+/**
  * Gives the answer, however long it takes on a slow network, as long as something of it keeps arriving.
  *
  * @param events Those of a request that reports the progress of its download.
@@ -41,6 +47,11 @@ export class CoreWSHttp {
     /** For how long a site may send nothing, in milliseconds. A phone's network may take longer. */
     get requestTimeout(): number {
         return CoreConstants.WS_TIMEOUT * (this.app.isNetworkAccessLimited() ? 2 : 1);
+    }
+
+    /** The same for a call. One that changes something must not count as failed, and go again, while it may still arrive. */
+    getPatience(isChange = false): number {
+        return isChange ? ARRIVAL_TIME : this.requestTimeout;
     }
 
     async send<T>(url: string, options: CoreWSHttpRequestOptions): Promise<HttpResponse<T>> {

@@ -48,6 +48,8 @@ export interface CoreWSPreSets {
     /** Whether a blocking call leaves out the characters that the site cannot store. */
     cleanUnicode?: boolean;
     splitRequest?: CoreWSPreSetsSplitRequest;
+    /** Whether it is there to change something, and not to read. */
+    isChange?: boolean;
     /** Hears the date of the answer, if the site lets the app read it, and when the device had asked. */
     noteDate?(date: string | null, sentAt: number): void;
 }

@@ -297,6 +297,19 @@ describe('Lessons', () => {
         expect(await getGiven(name, 0)).toEqual([expect.objectContaining({ correct: 1, useranswer: 'Blue' })]);
     });
 
+    it('give the site an answer once that was still on its way there when they went on without it', async () => {
+        await download(NIGHT);
+        const retake = await begin(NIGHT);
+        await retake.launch();
+        const { next } = await walk(retake, { 'On the chart': [['4']] }, retake.play.accessInfo.firstpageid, 1);
+        const page = (await retake.getPage(next))!;
+        tests.site.control.slow(4000, 'mod_lesson_process_page');
+        await retake.process(page, fillIn(page, ['4']));
+        expect(retake.isOffline()).toBe(true);
+        await syncNow();
+        expect(await getGiven(NIGHT, 0)).toHaveLength(1);
+    });
+
     it('tell no score while only the site can judge an answer, and promise to send only what is kept', async () => {
         const answers = [{ text: '(?i)blue', score: 1 }];
         const pages = [{ title: 'The sea', kind: 'shortAnswer', option: true, contents: '<p>Its colour?</p>', answers }];

@@ -11,6 +11,7 @@ import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
+import { patienceEnd } from '@providers/site/requests';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import type { CoreOutboxDescription, CoreOutboxSending } from '@providers/sync/outbox';
@@ -143,7 +144,13 @@ export class AddonModQuizAttemptSender {
             });
         const wasLeft = this.left.has(`${siteId}#${row.id}`);
         try {
-            if (isEnding(await this.endings.getTimeLeft(row, siteId))) {
+            const left = await this.endings.getTimeLeft(row, siteId);
+            if (left > 2 * GRACE) {
+                // Its page was left, and may have handed in the same a moment ago. Later there would be no time to wait for that.
+                const handedIn = this.quizzes.awaitHandIns(row.id, siteId);
+                await Promise.race([handedIn, patienceEnd.get() ?? handedIn]);
+            }
+            if (isEnding(left)) {
                 // A site that is asked anything about an attempt after its end closes it without these answers.
                 const state = await sendUnasked();
 
@@ -234,7 +241,8 @@ export class AddonModQuizAttemptSender {
                 Object.entries(answers).filter(([name]) => !held.has(getQuestionSlotFromName(name))),
             );
             await this.offline.noteSending(row.id, leaving, siteId);
-            state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish }, siteId);
+            const isUrgent = end - Date.now() < 2 * GRACE;
+            state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish, isUrgent }, siteId);
             await this.offline.noteSent(row.id, leaving, siteId);
         }
         const readAgain = async () => {

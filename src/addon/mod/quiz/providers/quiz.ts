@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreTurns } from '@classes/turns';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
 import { CoreSitesReadingStrategy } from '@providers/sites';
@@ -35,6 +36,8 @@ export interface AddonModQuizHandIn {
     finish?: boolean;
     /** Whether its time is up, which ends it too. */
     timeUp?: boolean;
+    /** Whether the site takes it only for some minutes more, as when the time is up. */
+    isUrgent?: boolean;
 }
 
 /** Knows quizzes and the user's attempts, and takes answers: for the site, or for later. */
@@ -42,6 +45,8 @@ export interface AddonModQuizHandIn {
 export class AddonModQuizProvider extends AddonModQuizReading {
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly pushNotifications = inject(CorePushNotificationsProvider);
+    /** What is handed in right now, by account and attempt. */
+    private readonly handIns = new CoreTurns();
 
     async startAttempt(
         quizid: number,
@@ -165,11 +170,11 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         attemptid: number,
         answers: CoreQuestionAnswers,
         preflightData: AddonModQuizPreflightData,
-        { finish = false, timeUp = false }: AddonModQuizHandIn = {},
+        { finish = false, timeUp = false, isUrgent = timeUp }: AddonModQuizHandIn = {},
         siteId?: string,
     ): Promise<string> {
         const sentAt = Date.now();
-        const { state } = await this.write<{ state?: string }>(
+        const handIn = this.write<{ state?: string }>(
             'mod_quiz_process_attempt',
             {
                 attemptid,
@@ -179,13 +184,21 @@ export class AddonModQuizProvider extends AddonModQuizReading {
                 preflightdata: this.toSortedList(preflightData),
             },
             siteId,
+            isUrgent,
         );
+        void this.handIns.run(getHandInKey(attemptid, siteId), () => handIn).catch(() => undefined);
+        const { state } = await handIn;
         if (!state) {
             throw CoreWSError.refused();
         }
         this.clock.noteHandIn(attemptid, sentAt, siteId);
 
         return state;
+    }
+
+    /** Completes when no answers of an attempt are on their way that were handed in: until then nobody can tell what the site has. */
+    async awaitHandIns(attemptId: number, siteId: string): Promise<void> {
+        await this.handIns.run(getHandInKey(attemptId, siteId), async () => undefined);
     }
 
     async processAttemptOffline(
@@ -271,9 +284,14 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         return this.utils.objectToArrayOfObjects(preflightData, 'name', 'value', true);
     }
 
-    private async write<Answer>(method: string, params: Record<string, unknown>, siteId?: string): Promise<Answer> {
+    private async write<Answer>(
+        method: string,
+        params: Record<string, unknown>,
+        siteId?: string,
+        isUrgent = false,
+    ): Promise<Answer> {
         const site = await this.sites.getSite(siteId);
-        const answer = await site.write<Answer & Warned>(method, params);
+        const answer = await site.write<Answer & Warned>(method, params, { isUrgent });
         const warning = answer.warnings?.[0];
         if (warning) {
             throw CoreWSError.refused(warning.message);
@@ -282,6 +300,8 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         return answer;
     }
 }
+
+const getHandInKey = (attemptId: number, siteId?: string): string => `${siteId}#${attemptId}`;
 
 /** Boxes are ticked or not in a form, and 1 or 0 for the site. */
 function toList(answers: CoreQuestionAnswers): { name: string; value: string }[] {

@@ -367,7 +367,13 @@ export class AddonModQuizAnswers {
                 this.onSite === before || this.onSite.some(({ html }) => html.includes(`"${name}"`));
             const open = Object.fromEntries(Object.entries(more).filter(isOffered));
 
-            return this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...open }, preflightData, {}, siteId);
+            return this.quizzes.processAttemptOnline(
+                attempt.id,
+                { ...answers, ...open },
+                preflightData,
+                { isUrgent: way.isUrgent },
+                siteId,
+            );
         };
 
         return this.send(send, { ...way, offline: false });
