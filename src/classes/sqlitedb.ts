@@ -141,14 +141,6 @@ export class SQLiteDB extends SQLiteQueries {
         await this.recordExists('sqlite_master', { type: 'table', tbl_name: tableName });
     }
 
-    /** Does nothing if the column is there: a migration that was stopped begins anew. */
-    async addColumn(table: string, column: string, definition: string): Promise<void> {
-        const columns = await this.getColumns(table);
-        if (!columns.some(({ name }) => name === column)) {
-            await this.execute(`ALTER TABLE ${checkName(table)} ADD COLUMN ${checkName(column)} ${definition}`);
-        }
-    }
-
     private getColumns(table: string): Promise<{ name: string }[]> {
         return this.getRecordsSql<{ name: string }>('SELECT name FROM pragma_table_info(?)', [checkName(table)]);
     }

@@ -287,26 +287,13 @@ describe('the file pool', () => {
         expect(order.at(-1)).toBe(list[0].filename);
     });
 
-    it('opens files to learn their sizes only once, and only those that older versions of the app have stored', async () => {
+    it('opens no files to learn their sizes', async () => {
         const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 5);
         const size = list.reduce((sum, { filesize }) => sum + filesize!, 0);
         await pool.downloadPackage(siteId, list, component, 1);
         const opened = vi.spyOn(files, 'getFileSize');
         expect(await pool.getFilesSizeByComponent(siteId, component, 1)).toBe(size);
         expect(opened).not.toHaveBeenCalled();
-
-        const db = await TestBed.inject(CoreSitesProvider).getSiteDb(siteId);
-        await db.execute('ALTER TABLE filepool_files DROP COLUMN size');
-        await db.updateRecords('schema_versions', { version: 1 }, { name: 'CoreFilepoolProvider' });
-        startApp({ databases: TestBed.inject(DeviceDatabases), stored: TestBed.inject(DeviceFiles) });
-        expect(await pool.getFilesSizeByComponent(siteId, component, 1)).toBe(size);
-        const openedLater = vi.spyOn(files, 'getFileSize');
-        await until(async () => {
-            openedLater.mockClear();
-            expect(await pool.getFilesSizeByComponent(siteId, component, 1)).toBe(size);
-
-            return !openedLater.mock.calls.length;
-        });
     });
 
     it('agrees with the disk for two accounts that use the same file', async () => {

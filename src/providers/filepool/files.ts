@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreQueueRunner } from '@classes/queue-runner';
-import { inOneGo } from '@classes/turns';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { FileEntry } from '@device/files';
 import { CoreAppProvider } from '@providers/app';
@@ -24,7 +23,6 @@ import {
     CoreFilepoolFileEntry,
     CoreFilepoolFileEventName,
     CoreFilepoolListedFile,
-    CoreFilepoolMeasuredFile,
     CoreFilepoolQueueRule,
     CoreFilepoolRequest,
     CoreFilepoolSharedFile,
@@ -64,14 +62,6 @@ export class CoreFilepoolFiles {
 
     /** Sizes of remote files in bytes. */
     private readonly sizeCache = new Map<string, number>();
-    /** What was measured, and is about to be noted. */
-    private measured: CoreFilepoolMeasuredFile[] = [];
-    private readonly saveSizes = inOneGo(() => {
-        const { measured } = this;
-        this.measured = [];
-
-        return this.store.setSizes(measured);
-    });
     /** What the site is asked of files before they are fetched. A text may hold thousands of images. */
     private readonly checks = new CoreQueueRunner(4);
 
@@ -528,7 +518,7 @@ export class CoreFilepoolFiles {
 
     /** In bytes on the disk. */
     async getFilesSizeByComponent(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<number> {
-        return this.measure(siteId, await this.store.getFilesByComponent(siteId, component, componentId));
+        return sum((await this.store.getFilesByComponent(siteId, component, componentId)).map(({ size }) => size));
     }
 
     /** The files that more than one of these components use. */
@@ -550,29 +540,9 @@ export class CoreFilepoolFiles {
                 .map(async ([fileId, found]) => {
                     const entry = await this.store.findFile(siteId, fileId);
 
-                    return { size: entry ? await this.measure(siteId, [entry]) : 0, owners: found };
+                    return { size: entry?.size ?? 0, owners: found };
                 }),
         );
-    }
-
-    /** Opens only files that never were measured: a device may hold many thousands. */
-    private async measure(siteId: string, entries: readonly CoreFilepoolFileEntry[]): Promise<number> {
-        const sizes = entries.map(async (entry) => {
-            if (typeof entry.size === 'number') {
-                return entry.size;
-            }
-            const places = this.store.getPaths(entry).map((path) => this.files.getFileSize(path).catch(() => undefined));
-            const found = await Promise.all(places);
-            const size = sum(found.map((place = 0) => place));
-            if (!found.includes(undefined)) {
-                this.measured.push({ siteId, fileId: entry.fileId, size });
-                void this.saveSizes();
-            }
-
-            return size;
-        });
-
-        return sum(await Promise.all(sizes));
     }
 
     // ----

@@ -42,14 +42,7 @@ export interface CoreFilepoolFileEntry {
     extension: string;
     /** JSON text of a list: further places of the same file, such as the folders of packages. */
     copies?: string | null;
-    /** What it takes on the disk in all its places, in bytes; unknown of what older versions of the app have downloaded. */
-    size?: number | null;
-}
-
-/** How large a file is that an older version of the app has downloaded. */
-export interface CoreFilepoolMeasuredFile {
-    siteId: string;
-    fileId: string;
+    /** What it takes on the disk in all its places, in bytes. */
     size: number;
 }
 

@@ -8,13 +8,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { fixComponentId } from './identity';
-import {
-    CoreFilepoolComponentId,
-    CoreFilepoolComponentLink,
-    CoreFilepoolFileEntry,
-    CoreFilepoolLinksRecord,
-    CoreFilepoolMeasuredFile,
-} from './records';
+import { CoreFilepoolComponentId, CoreFilepoolComponentLink, CoreFilepoolFileEntry, CoreFilepoolLinksRecord } from './records';
 import { CoreFilepoolRowFinder } from './row-finder';
 import { getStoredSizes } from './stored-sizes';
 import { FILE_UPDATE_UNKNOWN_WHERE_CLAUSE, FILES_TABLE, filepoolSchema, LINKS_TABLE } from './tables';
@@ -65,14 +59,6 @@ export class CoreFilepoolStore {
             db.getSqlInsertQuery<CoreFilepoolFileEntry>(FILES_TABLE, { ...data, fileId }),
             ...this.getLinkRows(fileId, links).map((row) => db.getSqlInsertQuery(LINKS_TABLE, row)),
         ]);
-    }
-
-    /** Notes how large files are, unless they have been downloaded anew meanwhile. */
-    async setSizes(files: readonly CoreFilepoolMeasuredFile[]): Promise<void> {
-        for (const [siteId, measured] of Map.groupBy(files, (file) => file.siteId)) {
-            const sql = `UPDATE ${FILES_TABLE} SET size = ? WHERE fileId = ? AND size IS NULL`;
-            await (await this.getDb(siteId)).executeBatch(measured.map(({ fileId, size }) => [sql, [size, fileId]]));
-        }
     }
 
     isFileOutdated(entry: CoreFilepoolFileEntry, revision = 0, timemodified = 0): boolean {

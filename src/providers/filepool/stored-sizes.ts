@@ -3,14 +3,13 @@ import type { SQLiteDB } from '@classes/sqlitedb';
 import type { CoreFilepoolFileEntry } from './records';
 import { FILES_TABLE } from './tables';
 
-/** How large the files of an account are, by their paths, as far as that was noted: to open thousands of them takes seconds. */
+/** How large the files of an account are, by their paths: to open thousands of them takes seconds. */
 export async function getStoredSizes(db: SQLiteDB): Promise<Map<string, number>> {
     // What is noted of a file with copies is the size of all together.
-    const where = 'size IS NOT NULL AND copies IS NULL';
     const files = await db
-        .getRecordsSelect<CoreFilepoolFileEntry>(FILES_TABLE, where, [], '', 'path, size')
+        .getRecordsSelect<CoreFilepoolFileEntry>(FILES_TABLE, 'copies IS NULL', [], '', 'path, size')
         // Then each file tells its own.
         .catch(() => []);
 
-    return new Map(files.map(({ path, size }) => [path, size!]));
+    return new Map(files.map(({ path, size }) => [path, size]));
 }

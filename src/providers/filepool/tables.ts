@@ -1,5 +1,4 @@
 import { CoreAppSchema, CoreSiteSchema } from '@classes/schemas';
-import { decodeUriPart } from '@providers/utils/text-functions';
 
 export const QUEUE_TABLE = 'filepool_files_queue';
 export const FILES_TABLE = 'filepool_files';
@@ -35,12 +34,9 @@ export const queueSchema: CoreAppSchema = {
     ],
 };
 
-/** What addresses held in which a file once passed for another: something that does not count in names, and hides the rest. */
-const IN_DISGUISE = /(?:token|offline|forcedownload)=[^&#]*\//;
-
 export const filepoolSchema: CoreSiteSchema = {
     name: 'CoreFilepoolProvider',
-    version: 3,
+    version: 1,
     tables: [
         {
             name: FILES_TABLE,
@@ -84,15 +80,5 @@ export const filepoolSchema: CoreSiteSchema = {
             ],
         },
     ],
-    migrate: async (db) => {
-        await db.execute(`CREATE INDEX IF NOT EXISTS ${LINKS_TABLE}_file ON ${LINKS_TABLE} (fileId)`);
-        await db.addColumn(FILES_TABLE, 'size', 'INTEGER');
-        const files = await db.getAllRecords<{ fileId: string; url: string }>(FILES_TABLE);
-        const disguised = files.filter(({ url }) => IN_DISGUISE.test(decodeUriPart(url ?? '')));
-        await db.deleteRecordsList(
-            FILES_TABLE,
-            'fileId',
-            disguised.map(({ fileId }) => fileId),
-        );
-    },
+    migrate: (db) => db.execute(`CREATE INDEX IF NOT EXISTS ${LINKS_TABLE}_file ON ${LINKS_TABLE} (fileId)`),
 };

@@ -36,7 +36,7 @@ export class CorePackageOrigins {
     private static readonly TABLE = 'package_origins';
     private static readonly SCHEMA: CoreAppSchema = {
         name: 'CorePackageOrigins',
-        version: 2,
+        version: 1,
         tables: [
             {
                 name: CorePackageOrigins.TABLE,
@@ -49,7 +49,6 @@ export class CorePackageOrigins {
                 ],
             },
         ],
-        migrate: (db) => db.addColumn(CorePackageOrigins.TABLE, 'isready', 'INTEGER'),
     };
 
     private readonly app = inject(CoreAppProvider);

@@ -47,7 +47,7 @@ interface CoreCurrentSiteRow {
 
 const schema: CoreAppSchema = {
     name: 'CoreSitesProvider',
-    version: 3,
+    version: 2,
     tables: [
         {
             name: SITES_TABLE,
@@ -72,10 +72,7 @@ const schema: CoreAppSchema = {
         },
         { name: DELETED_SITES_TABLE, columns: [{ name: 'id', type: 'TEXT', primaryKey: true }] },
     ],
-    migrate: async (db, oldVersion) => {
-        await db.addColumn(SITES_TABLE, 'firstUrl', 'TEXT');
-        await moveOldAccounts(db, oldVersion);
-    },
+    migrate: moveOldAccounts,
 };
 
 /** Moves the accounts of older installations, all of them or none: what fails here runs again at the next start. */

@@ -24,26 +24,6 @@ export function json<T>(): CoreOfflineColumn<T> {
     return { type: 'TEXT', isJson: true };
 }
 
-/** The schema of a table that has got a column for JSON since its first version, or one with each version. */
-export const withNewColumn = (
-    table: string,
-    column: string | readonly string[],
-    name = table,
-): Pick<CoreSiteSchema, 'name' | 'version' | 'migrate'> => {
-    const columns = [column].flat();
-
-    return {
-        name,
-        version: 1 + columns.length,
-        migrate: async (db, oldVersion) => {
-            for (const added of oldVersion ? columns : []) {
-                // As a row without a value is written: one that is found by its content would stay for ever otherwise.
-                await db.addColumn(table, added, "TEXT DEFAULT 'null'");
-            }
-        },
-    };
-};
-
 /** What a table holds: `type Row = CoreOfflineRow<Store['responses']>`. */
 export type CoreOfflineRow<Table> = Table extends CoreOfflineTable<infer Row> ? Row : never;
 

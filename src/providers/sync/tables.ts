@@ -87,7 +87,7 @@ export const syncSchema: CoreSiteSchema = {
 
 export const outboxSchema: CoreSiteSchema = {
     name: 'CoreOutbox',
-    version: 5,
+    version: 1,
     tables: [
         {
             name: OUTBOX_NOTES_TABLE,
@@ -125,14 +125,4 @@ export const outboxSchema: CoreSiteSchema = {
             ],
         },
     ],
-    migrate: async (db) => {
-        for (const [table, column, type] of [
-            [OUTBOX_NOTES_TABLE, 'newest', 'INTEGER'],
-            [OUTBOX_NOTES_TABLE, 'departed', 'INTEGER'],
-            [OUTBOX_NOTES_TABLE, 'answer', 'TEXT'],
-            [REFUSED_WORK_TABLE, 'isheld', 'INTEGER'],
-        ]) {
-            await db.addColumn(table, column, type);
-        }
-    },
 };

@@ -1,15 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSitesProvider } from '@providers/sites';
-import {
-    CoreOfflineColumn,
-    CoreOfflineRow,
-    CoreOfflineTable,
-    integer,
-    json,
-    text,
-    withNewColumn,
-} from '@providers/sync/offline-table';
+import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 
 import { AddonCalendarDuration, AddonCalendarEventFormData, AddonCalendarEventType, AddonCalendarTexts } from './records';
 
@@ -61,7 +53,6 @@ export class AddonCalendarOfflineProvider {
             timecreated: integer,
         },
         ['id'],
-        withNewColumn(EVENTS_TABLE, 'shown'),
     );
 
     readonly deletions = new CoreOfflineTable(

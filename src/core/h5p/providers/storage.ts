@@ -53,13 +53,11 @@ export class CoreH5PStorage {
         const text = (name: string, primaryKey = false) => ({ name, type: 'TEXT', primaryKey });
         void this.sites.registerSiteSchema({
             name: 'CoreH5PProvider',
-            version: 2,
+            version: 1,
             tables: [
                 { name: LIBRARIES, columns: [text('name', true), text('data'), text('semantics')] },
                 { name: CONTENTS, columns: [text('name', true), text('stamp'), text('data')] },
             ],
-            // Once, packages could bring libraries that no site had checked. All is made anew of those that are there.
-            migrate: (db) => db.executeBatch([`DELETE FROM ${CONTENTS}`, `DELETE FROM ${LIBRARIES}`]),
         });
     }
 

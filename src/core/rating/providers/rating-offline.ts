@@ -1,6 +1,6 @@
 import { Service } from '@angular/core';
 
-import { CoreOfflineRow, CoreOfflineTable, integer, json, text, withNewColumn } from '@providers/sync/offline-table';
+import { CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 
 import type { CoreRatingItem, CoreRatingItemSet } from './records';
 
@@ -8,8 +8,6 @@ export type CoreRatingOfflineRecord = CoreOfflineRow<CoreRatingOfflineProvider['
 
 /** A rating as it is given. */
 export type CoreGivenRating = Omit<CoreRatingOfflineRecord, 'shown'> & Partial<Pick<CoreRatingOfflineRecord, 'shown'>>;
-
-const TABLE = 'core_rating_ratings';
 
 /** Some of the ratings that wait. Instances count only together with the level of their context. */
 export interface CoreRatingFilter extends Pick<CoreRatingItem, 'component' | 'ratingArea'> {
@@ -22,7 +20,7 @@ export interface CoreRatingFilter extends Pick<CoreRatingItem, 'component' | 'ra
 @Service()
 export class CoreRatingOfflineProvider {
     readonly ratings = new CoreOfflineTable(
-        TABLE,
+        'core_rating_ratings',
         {
             component: text,
             ratingarea: text,
@@ -40,7 +38,7 @@ export class CoreRatingOfflineProvider {
             shown: json<number | null>(),
         },
         ['component', 'ratingarea', 'contextlevel', 'instanceid', 'itemid'],
-        withNewColumn(TABLE, 'shown', 'CoreRatingOfflineProvider'),
+        { name: 'CoreRatingOfflineProvider', version: 1 },
     );
 
     addRating(rating: CoreGivenRating, siteId?: string): Promise<void> {

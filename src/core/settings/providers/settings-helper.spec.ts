@@ -63,14 +63,14 @@ describe('CoreSettingsHelper', () => {
         });
 
         it('tells first how much that is, without opening files whose sizes are noted', async () => {
-            const note = (name: string, size?: number) =>
+            const note = (name: string, size: number) =>
                 TestBed.inject(CoreFilepoolStore).addFileToPool(siteId, name, {
                     ...{ url: '', stale: 0, downloadTime: 1, isexternalfile: 0, extension: '' },
                     ...{ path: `${folder()}/filepool/${name}`, size },
                 });
             await files.writeFile(`${folder()}/filepool/film.webm`, 'short');
             await note('film.webm', 5000);
-            await note('book.txt');
+            await note('book.txt', 'downloaded'.length);
             await note('gone.webm', 70000);
             const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
 

@@ -2,16 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
-import {
-    CoreOfflineColumn,
-    CoreOfflineRow,
-    CoreOfflineTable,
-    integer,
-    json,
-    real,
-    text,
-    withNewColumn,
-} from '@providers/sync/offline-table';
+import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, real, text } from '@providers/sync/offline-table';
 import { getLastSecond } from '@providers/utils/time';
 
 import type { AddonModAssignPluginSources } from '../classes/submission-handler';
@@ -60,7 +51,7 @@ export class AddonModAssignOfflineProvider {
             submissionstatement: integer,
         },
         ['assignid', 'userid'],
-        withNewColumn(AddonModAssignOfflineProvider.SUBMISSIONS_TABLE, 'sources', 'AddonModAssignOfflineProvider'),
+        { name: 'AddonModAssignOfflineProvider', version: 1 },
     );
 
     readonly grades = new CoreOfflineTable(
@@ -88,11 +79,7 @@ export class AddonModAssignOfflineProvider {
             onlinetimemodified: json<number | null>(),
         },
         ['assignid', 'userid'],
-        withNewColumn(
-            AddonModAssignOfflineProvider.SUBMISSIONS_GRADES_TABLE,
-            ['groupgrades', 'onlinetimemodified'],
-            'AddonModAssignOfflineGrades',
-        ),
+        { name: 'AddonModAssignOfflineGrades', version: 1 },
     );
 
     private readonly files = inject(CoreFileProvider);

@@ -1,18 +1,16 @@
 import { Service } from '@angular/core';
 
 import { CoreCourseAnswerTable } from '@core/activity/classes/answer-table';
-import { CoreOfflineRow, integer, json, withNewColumn } from '@providers/sync/offline-table';
+import { CoreOfflineRow, integer, json } from '@providers/sync/offline-table';
 
 /** An answer that waits to be sent, or a wish to take answers back. */
 export type AddonModChoiceOfflineResponse = CoreOfflineRow<AddonModChoiceOfflineProvider['responses']>;
-
-const TABLE = 'addon_mod_choice_responses';
 
 /** Keeps what users answered in choices until the site knows it: one row for each choice. */
 @Service()
 export class AddonModChoiceOfflineProvider {
     readonly responses = new CoreCourseAnswerTable(
-        TABLE,
+        'addon_mod_choice_responses',
         'choiceid',
         {
             /** Ids of options. */
@@ -22,7 +20,7 @@ export class AddonModChoiceOfflineProvider {
             /** The answers that the site had, as the user saw them. Earlier versions of the app did not always note them. */
             shown: json<number[] | null>(),
         },
-        withNewColumn(TABLE, 'shown', 'AddonModChoiceOfflineProvider'),
+        { name: 'AddonModChoiceOfflineProvider', version: 1 },
     );
 
     createResponse(

@@ -7,15 +7,7 @@ import type {
 } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
-import {
-    CoreOfflineColumn,
-    CoreOfflineRow,
-    CoreOfflineTable,
-    integer,
-    json,
-    text,
-    withNewColumn,
-} from '@providers/sync/offline-table';
+import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 import { promiseWorks } from '@providers/utils/promises';
 
 import type { AddonModDataSubfields } from '../classes/field-handler';
@@ -28,7 +20,6 @@ export type AddonModDataOfflineAction = CoreOfflineRow<AddonModDataOfflineProvid
 
 const TABLE = 'addon_mod_data_entry_1';
 const OLDER_TABLE = 'addon_mod_data_entry';
-const SCHEMA = withNewColumn(TABLE, 'shown', 'AddonModDataOfflineProvider');
 
 /** Keeps what users did in databases until the site has it. */
 @Service()
@@ -53,9 +44,9 @@ export class AddonModDataOfflineProvider {
         },
         ['dataid', 'entryid', 'action'],
         {
-            ...SCHEMA,
-            migrate: async (db, oldVersion, siteId) => {
-                await SCHEMA.migrate?.(db, oldVersion, siteId);
+            name: 'AddonModDataOfflineProvider',
+            version: 1,
+            migrate: async (db, oldVersion) => {
                 if (!oldVersion && (await promiseWorks(db.tableExists(OLDER_TABLE)))) {
                     const records = await db.getAllRecords(OLDER_TABLE);
                     await db.insertRecords(

@@ -6,7 +6,7 @@ import { CoreQuestionProvider } from '@core/question/providers/question';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 import type { SQLiteDB, SQLiteDBStatement, SQLiteDBValue } from '@classes/sqlitedb';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreOfflineRow, CoreOfflineTable, integer, json, withNewColumn } from '@providers/sync/offline-table';
+import { CoreOfflineRow, CoreOfflineTable, integer, json } from '@providers/sync/offline-table';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 
 import { AddonModQuizWords } from './quiz-words';
@@ -57,7 +57,7 @@ export class AddonModQuizOfflineProvider {
             checks: json<AddonModQuizChecks | null>(),
         },
         ['id'],
-        withNewColumn(AddonModQuizOfflineProvider.ATTEMPTS_TABLE, ['isonline', 'checks'], 'AddonModQuizOfflineProvider'),
+        { name: 'AddonModQuizOfflineProvider', version: 1 },
     );
 
     /**

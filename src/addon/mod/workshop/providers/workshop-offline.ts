@@ -2,15 +2,7 @@ import { Service } from '@angular/core';
 
 import { CoreOutboxFiles } from '@core/fileuploader/classes/outbox-files';
 import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
-import {
-    CoreOfflineColumn,
-    CoreOfflineRow,
-    CoreOfflineTable,
-    integer,
-    json,
-    text,
-    withNewColumn,
-} from '@providers/sync/offline-table';
+import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 
 import type { AddonModWorkshopInputData } from './records';
 import { AddonModWorkshopProvider } from './workshop';
@@ -36,7 +28,7 @@ export interface AddonModWorkshopShownEvaluation<Choices = Partial<Record<Choice
     choices: Choices;
 }
 
-/** Earlier builds and scripts of sites keep no more than the text, like `shown`. */
+/** Scripts of sites keep no more than the text, like `shown`. */
 const shownEvaluation = json<AddonModWorkshopShownEvaluation | string | null>();
 
 /** Keeps what people did in workshops until the site has it. Times are seconds. */
@@ -59,7 +51,6 @@ export class AddonModWorkshopOfflineProvider {
             shown,
         },
         ['workshopid', 'submissionid', 'action'],
-        withNewColumn('addon_mod_workshop_submissions', 'shown'),
     );
     readonly submissionFiles = new CoreOutboxFiles(
         this.submissions,
@@ -80,7 +71,6 @@ export class AddonModWorkshopOfflineProvider {
             shown,
         },
         ['workshopid', 'assessmentid'],
-        withNewColumn('addon_mod_workshop_assessments', 'shown'),
     );
     readonly assessmentFiles = new CoreOutboxFiles(
         this.assessments,
@@ -103,7 +93,6 @@ export class AddonModWorkshopOfflineProvider {
             shown: shownEvaluation,
         },
         ['workshopid', 'submissionid'],
-        withNewColumn('addon_mod_workshop_evaluate_submissions', 'shown'),
     );
 
     readonly assessmentEvaluations = new CoreOfflineTable(
@@ -121,6 +110,5 @@ export class AddonModWorkshopOfflineProvider {
             shown: shownEvaluation,
         },
         ['workshopid', 'assessmentid'],
-        withNewColumn('addon_mod_workshop_evaluate_assessments', 'shown'),
     );
 }
