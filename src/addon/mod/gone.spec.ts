@@ -59,7 +59,7 @@ const kinds: Record<string, (place: Place) => Promise<string | undefined>> = {
         const times = { onlinetimemodified: 0, timecreated: 5, timemodified: 5 };
         const plugindata = { onlinetext_editor: { text: WRITTEN, format: 1, itemid: 0 } };
         await offline.submissions.put(
-            { assignid: id, courseid, userid, plugindata, sources: null, ...times, submitted: 0, submissionstatement: 0 },
+            { assignid: id, courseid, userid, plugindata, sources: {}, ...times, submitted: 0, submissionstatement: 0 },
             siteId,
         );
 

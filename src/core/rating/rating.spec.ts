@@ -161,7 +161,7 @@ describe('Ratings', () => {
         setOnline(false);
         await componentInstance['userRatingChanged'](4);
         await componentInstance['userRatingChanged'](2);
-        // What an earlier version of the app has kept.
+        // What a script of the site has kept.
         await offline.addRating({ ...row, itemid: 502 });
         setOnline(true);
         const [{ warnings }] = await sync.syncRatings(filter);

@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import { FormControl, FormGroup, Validators } from '@angular/forms';
 import dayjs from 'dayjs';
 
-import { CoreEditorChanges, findChoices, findValidChoices, readChanges } from '@core/editor/classes/choices-draft';
+import { CoreEditorChanges, findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
 import { joinShownText } from '@providers/sites/read-original';
 import { findChanges } from '@providers/utils/changes';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
@@ -200,7 +200,7 @@ export class AddonCalendarEventForm {
      */
     getValidChoices(choices: CoreEditorChanges, isNew: boolean): AddonCalendarEventChoices {
         return isNew
-            ? Object.fromEntries(Object.entries(readChanges(choices)).map(([name, { value }]) => [name, value]))
+            ? Object.fromEntries(Object.entries(choices).map(([name, { value }]) => [name, value]))
             : findValidChoices(choices, this.start, SETS);
     }
 

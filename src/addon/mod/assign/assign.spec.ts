@@ -930,10 +930,10 @@ describe('Assignments', () => {
         },
     );
 
-    it.each(['all goes well', 'an older version has stored them', 'an answer gets lost'])(
+    it.each(['all goes well', 'an answer gets lost'])(
         'give a group and one of its members their grades also where these are not released yet, if %s',
         async (what) => {
-            const siteId = await logIn(tests.site.url, 'teacher');
+            await logIn(tests.site.url, 'teacher');
             const name = 'A bridge, built together';
             tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { workflow: true } });
             const { id, course } = await findAssign(name);
@@ -950,11 +950,6 @@ describe('Assignments', () => {
             setOnline(false);
             await give(first.id, 16, true, { assignfeedbackcomments_editor: { text: '<p>Firm.</p>', format: 1, shown: '' } });
             await give(second.id, 14, false);
-            if (what === 'an older version has stored them') {
-                const { grades } = TestBed.inject(AddonModAssignOfflineProvider);
-                const rows = await grades.getAll({}, siteId);
-                await Promise.all(rows.map((row) => grades.put({ ...row, groupgrades: null }, siteId)));
-            }
             setOnline(true);
             const sync = () => TestBed.inject(AddonModAssignSyncProvider).syncAssign(id);
             if (what === 'an answer gets lost') {

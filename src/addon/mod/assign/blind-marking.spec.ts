@@ -12,13 +12,10 @@ import { AddonModAssignFeedbackCommentsComponent } from './feedback/comments/com
 import { AddonModAssignFeedbackCommentsHandler } from './feedback/comments/providers/handler';
 import { AddonModAssignFeedbackModule } from './feedback/feedback.module';
 import { AddonModAssignProvider } from './providers/assign';
-import { AddonModAssignOfflineProvider } from './providers/assign-offline';
 import { AddonModAssignSyncProvider } from './providers/assign-sync';
 import { AddonModAssignGradeDrafts } from './providers/grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignGrade } from './providers/records';
-import { AddonModAssignSubmissionRows } from './providers/submission-rows';
 import { AddonModAssignSubmissionModule } from './submission/submission.module';
-import { toGrading } from './providers/assign-offline-for-scripts';
 
 const NAME = 'A poem nobody signs';
 
@@ -166,28 +163,5 @@ describe('What a grader gave, or began, while names were hidden', () => {
         expect([await get(student, 'comments'), await get(student, 'grade')]).toEqual(['Hidden', 'Since']);
         expect(await drafts.has(assign.id, -namesake, siteId)).toBe(false);
         expect(await get(-99999, 'grade')).toBe('Of nobody');
-    });
-
-    it('shows where it waits since an earlier version of the app, and is corrected there', async () => {
-        const offline = TestBed.inject(AddonModAssignOfflineProvider);
-        const { submissions = [] } = await assignments().getSubmissions(assign.id);
-        const list = async () => {
-            const siteId = TestBed.inject(CoreSitesProvider).getCurrentSiteId();
-            const rows = await TestBed.inject(AddonModAssignSubmissionRows).getRows(assign, submissions, 0, undefined, siteId);
-
-            return rows.filter((row) => row.gradingStatusTranslationId === 'addon.mod_assign.gradenotsynced');
-        };
-        await open(namesake, namesake);
-        await list();
-        setOnline(false);
-        await offline.grades.put(offline.createGrade(toGrading(assign.id, namesake, assign.course, 3, 0, false, '', false)));
-
-        expect((await list()).map(({ submitid }) => submitid)).toEqual([namesake]);
-        const { form } = await open(namesake, namesake);
-        expect(form['values']()!.scaleId).toBe(3);
-        form['change']({ scaleId: 2 });
-        expect(await form.submitGrade()).toBe(true);
-        const waiting = await offline.getAssignSubmissionsGrade(assign.id);
-        expect(waiting.map(({ userid, grade }) => [userid, grade])).toEqual([[-namesake, 2]]);
     });
 });

@@ -171,19 +171,11 @@ describe('What students hand in and get back', () => {
         expect(await hasSounding('12')).toBe(true);
     });
 
-    it.each([
-        ['', false],
-        [', also as older versions of the app stored it', true],
-    ])('waits for the plug-in that a part of it belongs to%s', async (_when, isOld) => {
+    it('waits for the plug-in that a part of it belongs to', async () => {
         const { hasSounding, save, plugIn } = await sound();
         await plugIn({ canEditOffline: () => true });
         setOnline(false);
         expect(await save('13')).toBe(false);
-        if (isOld) {
-            const { submissions } = TestBed.inject(AddonModAssignOfflineProvider);
-            const [row] = await submissions.getAll({}, tests.siteId);
-            await submissions.put({ ...row, sources: null }, tests.siteId);
-        }
         await tests.restart();
         setOnline(true);
         const sync = TestBed.inject(AddonModAssignSyncProvider);

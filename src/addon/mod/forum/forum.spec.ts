@@ -252,40 +252,6 @@ describe('Forums', () => {
         expect((await getDiscussions(forum)).filter(({ subject }) => subject.startsWith('Changed and'))).toHaveLength(1);
     });
 
-    it('get what earlier versions of the app left waiting, with its files', async () => {
-        const forum = await getForum();
-        const forums = TestBed.inject(AddonModForumProvider);
-        const { discussions, replies } = TestBed.inject(AddonModForumOfflineProvider);
-        const [{ discussion }] = await getDiscussions(forum);
-        const first = (await forums.getDiscussionPosts(discussion)).posts.find(({ parentid }) => !parentid)!;
-        const files = TestBed.inject(CoreFileProvider);
-        const folder = `${files.getSiteFolder(tests.siteId)}/offlineforum/${forum.id}`;
-        await files.writeFile(`${folder}/newdisc_5/shell.txt`, 'a shell');
-        await files.writeFile(`${folder}/reply_${first.id}_6/crab.txt`, 'a crab');
-        const row = { forumid: forum.id, name: forum.name, courseid: forum.course, subject: 'Kept', message: '<p>Here</p>' };
-        const userid = (await TestBed.inject(CoreSitesProvider).getSite(tests.siteId)).getUserId();
-        const attachmentsid = { online: [], offline: 1 };
-        await discussions.put(
-            { ...row, userid, timecreated: 5, groupid: 0, options: { discussionsubscribe: false, attachmentsid } },
-            tests.siteId,
-        );
-        await replies.put(
-            { ...row, userid, timecreated: 6, postid: first.id, discussionid: discussion, options: { attachmentsid } },
-            tests.siteId,
-        );
-
-        await syncNow();
-        const added = (await getDiscussions(forum)).find(({ subject }) => subject === 'Kept')!;
-        const read = async (id: number) =>
-            (await forums.getDiscussionPosts(id, FRESH)).posts
-                .filter(({ subject }) => subject === 'Kept')
-                .flatMap(({ attachments = [] }) =>
-                    attachments.map((file) => 'fileurl' in file && tests.site.control.readFile(file.fileurl!)),
-                );
-        expect([await read(added.discussion), await read(discussion)]).toEqual([['a shell'], ['a crab']]);
-        await expect(files.getDirectoryContents(`${folder}/newdisc_5`)).rejects.toBeDefined();
-    });
-
     it('do not get a discussion twice when the answer to it was lost', async () => {
         const forum = await getForum();
         const forums = TestBed.inject(AddonModForumProvider);

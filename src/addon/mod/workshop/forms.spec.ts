@@ -458,11 +458,11 @@ describe('Forms of workshops', () => {
     it.each([
         { what: 'submission', change: { published: true }, found: [true, 2.5, '<p>Well told.</p>'] },
         { what: 'submission', change: { published: true, grade: 4 }, found: [false, 2.5, '<p>Well told.</p>'], isRefused: true },
-        { what: 'submission', change: { published: true }, found: [true, undefined, ''], isOld: true },
+        { what: 'submission', change: { published: true }, found: [true, undefined, ''], isOfScript: true },
         { what: 'assessment', change: { weight: 3 }, found: [3, 10, '<p>Well told.</p>'] },
     ])(
-        'bring an evaluation from without a network beside grades that were given since: $what, $change, $isOld',
-        async ({ what, change, found, isRefused, isOld }) => {
+        'bring an evaluation from without a network beside grades that were given since: $what, $change, $isOfScript',
+        async ({ what, change, found, isRefused, isOfScript }) => {
             const isWork = what === 'submission';
             const { module, workshop, id } = isWork
                 ? await handIn().then((work) => ({ ...work, id: work.submissionid }))
@@ -486,8 +486,8 @@ describe('Forms of workshops', () => {
             page['form'].patchValue(change);
             await page['save']();
             fixture.destroy();
-            if (isOld) {
-                // Earlier versions did not keep with what the form began.
+            if (isOfScript) {
+                // Scripts of sites do not tell with what a form began.
                 const { submissionEvaluations } = TestBed.inject(AddonModWorkshopOfflineProvider);
                 const [row] = await submissionEvaluations.getAll({}, siteId);
                 await submissionEvaluations.put({ ...row, shown: null }, siteId);

@@ -218,13 +218,9 @@ export class AddonQtypeEssayFiles {
      */
     private async compare(
         question: CoreQuestionRecord,
-        { online, removed }: CoreFileUploaderOfflineFiles,
+        { online, removed = [] }: CoreFileUploaderOfflineFiles,
         files: readonly CoreLocalAttachment[],
     ): Promise<Missing> {
-        if (!removed) {
-            // Older versions of the app did not note it.
-            return { online, local: [...files] };
-        }
         const kept = this.getOnline(question).filter((file) => !removed.includes(getPath(file)));
         const before = new Set(online.map(getPath));
         const added = kept.filter((file) => !before.has(getPath(file)));

@@ -22,17 +22,6 @@ export function findChoices(now: Record<string, unknown>, start: Record<string, 
     return Object.fromEntries(changed.map(([name, value]) => [name, { value, start: start[name] }]));
 }
 
-/** What a draft holds. Earlier builds wrote down the choices alone: they count as if nothing had been changed since. */
-export function readChanges(draft: Record<string, unknown>, start: Record<string, unknown> = {}): CoreEditorChanges {
-    const isChange = (entry: unknown) => typeof entry === 'object' && !!entry && 'value' in entry;
-    const changes = Object.entries(draft).map(([name, entry]) => [
-        name,
-        isChange(entry) ? entry : { value: entry, start: start[name] },
-    ]);
-
-    return Object.fromEntries(changes);
-}
-
 /**
  * What of it still holds. Nobody would notice that a choice took the place of a newer one.
  *
@@ -40,11 +29,10 @@ export function readChanges(draft: Record<string, unknown>, start: Record<string
  * @param sets Names of choices that mean something only together.
  */
 export function findValidChoices(
-    draft: CoreEditorChanges,
+    changes: CoreEditorChanges,
     start: Record<string, unknown>,
     sets: readonly (readonly string[])[] = [],
 ): Record<string, unknown> {
-    const changes = readChanges(draft, start);
     const isOvertaken = (name: string) => name in changes && !isSameChoice(changes[name].start, start[name]);
     const isValid = (name: string) => !(sets.find((set) => set.includes(name)) ?? [name]).some(isOvertaken);
 

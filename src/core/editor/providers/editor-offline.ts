@@ -248,16 +248,6 @@ export class CoreEditorOfflineProvider {
         return drafts.some(isBegun);
     }
 
-    /** What tells the forms of an item apart of which drafts are there. */
-    async findForms(contextlevel: string, contextinstanceid: number, siteId: string): Promise<CoreEditorExtraParams[]> {
-        const db = await this.sites.getSiteDb(siteId);
-        const drafts = await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, { contextlevel, contextinstanceid });
-
-        return [...new Set(drafts.map(({ extraparams }) => extraparams))].map(
-            (extraParams) => JSON.parse(extraParams) as CoreEditorExtraParams,
-        );
-    }
-
     /** What was written in all fields of a form, unless it says the same as in the beginning. */
     async findBegun(
         extraParams: CoreEditorExtraParams,

@@ -200,17 +200,6 @@ describe('The files of a form that is neither sent nor given up', () => {
         await vi.waitUntil(() => !last.files.length);
     });
 
-    it('stay removed after an update, if an older version has noted no more than their names', async () => {
-        await open();
-        const drafts = TestBed.inject(CoreEditorOfflineProvider);
-        const { pageinstance } = await drafts.getDraft('module', 1, FILES_ID);
-        await drafts.saveDraft('module', 1, FILES_ID, {}, pageinstance, JSON.stringify({ '-/essay.docx': true }), '{}');
-
-        await tests.restart();
-        const again = await open();
-        await vi.waitUntil(() => !again.files.length);
-    });
-
     it('are kept again with all fields when the user agreed to lose them, but came back and writes on', async () => {
         const form = await open();
         form.write('input', 'Ships');

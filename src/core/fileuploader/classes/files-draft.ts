@@ -115,9 +115,8 @@ export class CoreFilesDraft {
             added.map((name) => name.slice(ADDED_FILE.length)),
             this.siteId,
         );
-        // Nobody has removed a newer one that the site has got since. Earlier builds noted no version.
-        const isRemoved = (file: CoreAttachment) =>
-            [true, getVersion(file)].some((version) => version === changes[REMOVED_FILE + getPath(file)]);
+        // Nobody has removed a newer one that the site has got since.
+        const isRemoved = (file: CoreAttachment) => getVersion(file) === changes[REMOVED_FILE + getPath(file)];
         const getLeft = () => this.getFiles().filter((file) => this.isAdded(file) || !isRemoved(file));
         const there = new Set(this.getFiles().flatMap((file) => (this.isAdded(file) ? [file.fullPath] : [])));
         const back: FileEntry[] = [];

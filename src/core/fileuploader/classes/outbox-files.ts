@@ -72,8 +72,10 @@ export class CoreOutboxFiles<Row extends object> {
     }
 
     /** What a site would tell of them. */
-    describe(row: Row, siteId: string): Promise<CoreFileDescription[]> {
-        return this.uploader.describeStoredFiles(this.place.getFiles(row), this.getFolder(row, siteId));
+    async describe(row: Row): Promise<CoreFileDescription[]> {
+        const files = this.place.getFiles(row);
+
+        return files ? this.uploader.describeStoredFiles(files) : [];
     }
 
     /**

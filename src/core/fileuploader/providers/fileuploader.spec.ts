@@ -172,7 +172,7 @@ describe('CoreFileUploaderProvider', () => {
         await uploader.storeFilesToUpload(folder, chosen.slice(0, 1));
         expect(await read()).toEqual(['corrected']);
         // The site may have the earlier one, and is asked for that.
-        expect(await uploader.describeStoredFiles(record, folder)).toEqual([{ filename: 'essay.txt', filesize: 5 }]);
+        expect(await uploader.describeStoredFiles(record)).toEqual([{ filename: 'essay.txt', filesize: 5 }]);
         expect(await files.getDirectoryContents('tmp')).toHaveLength(2);
     });
 

@@ -204,8 +204,7 @@ export class CoreFileUploaderProvider {
         const stored = filesObject?.offline ? await this.getStoredFiles(folderPath).catch(noneIfMissing) : [];
         const found = await this.describeFiles(stored);
         const isOwn = (_file: CoreAttachment, index: number) =>
-            // Older versions of the app did not note them.
-            filesObject?.stored?.some((own) => JSON.stringify(own) === JSON.stringify(found[index])) ?? true;
+            filesObject?.stored?.some((own) => JSON.stringify(own) === JSON.stringify(found[index]));
 
         return [...structuredClone(filesObject?.online ?? []), ...stored.filter(isOwn)];
     }
@@ -224,14 +223,8 @@ export class CoreFileUploaderProvider {
      * The same of the files that a form held when it was stored, also if others have taken their place in the folder. They are called as the
      * site calls them.
      */
-    async describeStoredFiles(
-        filesObject: CoreFileUploaderOfflineFiles | undefined,
-        folderPath: string,
-    ): Promise<CoreFileDescription[]> {
-        // Older versions of the app did not note them.
-        const files = filesObject?.stored
-            ? [...(await this.describeFiles(filesObject.online)), ...filesObject.stored]
-            : await this.describeFiles(await this.getStoredFilesFromOfflineFilesObject(filesObject, folderPath));
+    async describeStoredFiles({ online, stored = [] }: CoreFileUploaderOfflineFiles): Promise<CoreFileDescription[]> {
+        const files = [...(await this.describeFiles(online)), ...stored];
 
         return files.map((file) => ({ ...file, filename: toSiteName(file.filename) }));
     }

@@ -34,7 +34,7 @@ export class CoreRatingOfflineProvider {
             /** Who made the item. */
             rateduserid: integer,
             aggregation: integer,
-            /** The rating that the site had, as the user saw it. Earlier versions of the app did not note it. */
+            /** The rating that the site had, as the user saw it. Nothing where that is not known. */
             shown: json<number | null>(),
         },
         ['component', 'ratingarea', 'contextlevel', 'instanceid', 'itemid'],

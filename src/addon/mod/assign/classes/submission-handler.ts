@@ -20,7 +20,7 @@ export interface AddonModAssignWaitingSubmission {
     userid: number;
     /** What the plug-ins stored. */
     plugindata: AddonModAssignPluginData;
-    sources?: AddonModAssignPluginSources | null;
+    sources?: AddonModAssignPluginSources;
     /** Whether the site has an earlier version of it. */
     wasTaken?: boolean;
 }

@@ -39,8 +39,7 @@ export class AddonModAssignOfflineProvider {
             courseid: integer,
             userid: integer,
             plugindata: json<AddonModAssignPluginData>(),
-            /** Nothing for what older versions of the app stored. */
-            sources: json<AddonModAssignPluginSources | null>(),
+            sources: json<AddonModAssignPluginSources>(),
             /** When the submission had last been changed on the site, as far as the student knew. */
             onlinetimemodified: integer,
             timecreated: integer,
@@ -74,7 +73,7 @@ export class AddonModAssignOfflineProvider {
             /** When the site had last taken a grade, as far as the grader knew; 0 for never. */
             onlinegradeddate: integer,
             /** What the grader had given before, to the student or to a whole group: it is no change that the grader has not seen. */
-            groupgrades: json<AddonModAssignGivenGrade[] | null>(),
+            groupgrades: json<AddonModAssignGivenGrade[]>(),
             /** When the work had last been changed on the site, as far as the grader knew. Nothing where that is not known. */
             onlinetimemodified: json<number | null>(),
         },
@@ -127,7 +126,7 @@ export class AddonModAssignOfflineProvider {
         isSubmitted: boolean,
         userId?: number,
         siteId?: string,
-        sources?: AddonModAssignPluginSources,
+        sources: AddonModAssignPluginSources = {},
     ): Promise<AddonModAssignOfflineSubmissionEntry> {
         const key = await this.getKey(assignId, userId, siteId);
         const earlier = await this.submissions.get(key, siteId).catch(() => undefined);
@@ -136,7 +135,7 @@ export class AddonModAssignOfflineProvider {
             ...key,
             courseid: courseId,
             plugindata: pluginData ?? {},
-            sources: sources ?? null,
+            sources,
             // What waits was begun on an older version, and nobody has looked at a newer one since.
             onlinetimemodified: earlier?.onlinetimemodified ?? onlineTimemodified,
             timecreated: getLastSecond(),

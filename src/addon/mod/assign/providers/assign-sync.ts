@@ -129,24 +129,6 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         }
     }
 
-    /** Has grades that wait since earlier versions of the app, which did not tell blind ids from others, wait as `getStudentKey` asks. */
-    async markBlindIds(assignId: number, blindIds: readonly number[], siteId: string): Promise<void> {
-        const waiting = await this.offline.getAssignSubmissionsGrade(assignId, siteId);
-        const isNew = (blindId: number) => waiting.every(({ userid }) => userid !== -blindId);
-        for (const row of waiting.filter(({ userid }) => blindIds.includes(userid) && isNew(userid))) {
-            const { assignid, userid } = row;
-            const editing = this.grades.edit(row, siteId);
-            try {
-                const current = await editing.row;
-                if (current) {
-                    await this.offline.grades.replace({ assignid, userid }, { ...current, userid: -userid }, siteId);
-                }
-            } finally {
-                editing.end();
-            }
-        }
-    }
-
     /** Who opens a submission learns more than the list of them knew, which may be older. Then screens show the list anew. */
     async correctList(
         assign: AddonModAssignAssign,
@@ -213,10 +195,8 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         row: AddonModAssignOfflineGradeEntry,
         { siteId, wasTaken }: Pick<CoreOutboxSending<AddonModAssignOfflineGradeEntry>, 'siteId' | 'wasTaken'>,
     ): Promise<void> {
-        const earlier = await this.sendEarlier(row, siteId);
-        // Earlier builds did not note with a grade what its group had been given.
-        const groupgrades = row.groupgrades ?? earlier.filter(({ applytoall }) => applytoall);
-        const { addattempt, attemptnumber } = await this.checkGrade({ ...row, groupgrades }, siteId, wasTaken);
+        await this.sendEarlier(row, siteId);
+        const { addattempt, attemptnumber } = await this.checkGrade(row, siteId, wasTaken);
         const { assign, userId } = await this.assignments.findStudent(row, siteId);
         await this.assignments.submitGradingFormOnline({ ...row, userid: userId, attemptnumber, addattempt }, siteId);
         if (assign.markingworkflow || isBlindMarking(assign)) {
@@ -252,7 +232,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         const isNewer = (known?.gradeddate ?? 0) > row.onlinegradeddate;
         const isOwn =
             (this.hasGrade(known, row) && this.findComments(feedback, row) === true) ||
-            row.groupgrades?.some((given) => this.hasGrade(known, given) && this.findComments(feedback, given));
+            row.groupgrades.some((given) => this.hasGrade(known, given) && this.findComments(feedback, given));
         const isLost = isNewer && !isOwn;
         if (!wasTaken && (isLost || this.hasMore(feedback, row))) {
             return refuse('warningsubmissiongrademodified');
@@ -261,18 +241,13 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         return isOver ? { ...row, attemptnumber: getGradedAttempt(row), addattempt: 0 } : row;
     }
 
-    /**
-     * What a whole group gets replaces the grades of its members, so that these keep their place before or after it. Gives what had to
-     * go first.
-     */
-    private async sendEarlier(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<AddonModAssignOfflineGradeEntry[]> {
+    /** What a whole group gets replaces the grades of its members, so that these keep their place before or after it. */
+    private async sendEarlier(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
         const waiting = await this.offline.getAssignSubmissionsGrade(row.assignid, siteId);
         const earlier = waiting.filter(
             ({ applytoall, timemodified }) => (applytoall || row.applytoall) && timemodified < row.timemodified,
         );
         await Promise.all(earlier.map(({ userid }) => this.grades.sync(this.getGradeSyncId(row.assignid, userid), siteId)));
-
-        return earlier;
     }
 
     /**
@@ -419,7 +394,7 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
             const name = `assignfeedback${plugin.type}_editor`;
             const data = plugindata[name] as { text: string; shown?: string } | undefined;
             const original = this.assignments.getSubmissionPluginText(plugin, true);
-            const isOfGroup = () => groupgrades?.some((given) => this.sender.hasLinkedText(plugin, given.plugindata[name]));
+            const isOfGroup = () => groupgrades.some((given) => this.sender.hasLinkedText(plugin, given.plugindata[name]));
 
             return (
                 typeof data?.shown === 'string' && mergeShownText(data.text, data.shown, original) === undefined && !isOfGroup()

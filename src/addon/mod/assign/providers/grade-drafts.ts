@@ -82,8 +82,7 @@ export class AddonModAssignGradeDrafts {
         const isRevealed = !isBlindMarking(assign) && rows.flat().some(({ userid }) => userid < 0);
         const revealed = isRevealed ? await this.assignments.getRevealedUsers(assign.id, siteId) : undefined;
         for (const [table, { data, ...key }] of tables.flatMap((from, index) => rows[index].map((row) => [from, row] as const))) {
-            // Earlier versions of the app did not tell blind ids from others.
-            const userid = assign.hasBlindId ? -Math.abs(key.userid) : (revealed?.get(-key.userid) ?? key.userid);
+            const userid = revealed?.get(-key.userid) ?? key.userid;
             if (userid === key.userid) {
                 continue;
             }

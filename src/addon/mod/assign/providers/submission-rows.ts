@@ -4,11 +4,9 @@ import { TranslateService } from '@ngx-translate/core';
 import type { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { inParts } from '@providers/utils/promises';
-import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
-import { AddonModAssignSyncProvider } from './assign-sync';
 import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from './records';
 import { getStudentKey, GradingStatus, isBlindMarking, SubmissionStatus } from './statuses';
 
@@ -27,9 +25,7 @@ const hasBlindId = ({ blindid, submitid }: AddonModAssignListedSubmission): bool
 export class AddonModAssignSubmissionRows {
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
-    private readonly sync = inject(AddonModAssignSyncProvider);
     private readonly translate = inject(TranslateService);
-    private readonly utils = inject(CoreUtilsProvider);
 
     /**
      * Those of a group, in the order of the site.
@@ -53,10 +49,6 @@ export class AddonModAssignSubmissionRows {
             assign.markingworkflow ? (filter === NEED_GRADING ? readGrades().catch(() => undefined) : undefined) : readGrades(),
         ]);
         const grades = known ?? [];
-        const blindIds = listed.filter(hasBlindId).map(({ submitid }) => submitid!);
-        if (blindIds.length) {
-            await this.utils.ignoreErrors(this.sync.markBlindIds(assign.id, blindIds, siteId));
-        }
         const waiting = await this.helper.getWaitingGrades(assign.id, siteId);
         // A grade below nothing is none.
         const graded = new Set(grades.filter(({ grade }) => Number(grade ?? 0) >= 0).map(({ userid }) => userid));

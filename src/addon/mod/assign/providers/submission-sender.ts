@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { getPath, getTakenNames, takeName, toSiteName } from '@core/fileuploader/classes/file-list';
-import { type CoreFileUploaderOfflineFiles, CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
+import { type CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/fileuploader';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesReadingStrategy } from '@providers/sites';
@@ -12,7 +12,6 @@ import { CoreOutboxSending } from '@providers/sync/outbox';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreWSError } from '@providers/ws';
 
-import type { AddonModAssignPluginSources } from '../classes/submission-handler';
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
 import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } from './assign-offline';
@@ -43,7 +42,6 @@ export class AddonModAssignSubmissionSender {
     private readonly pluginWait = inject(CoreSitePluginsWait);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly uploader = inject(CoreFileUploaderProvider);
 
     async send(row: Row, sending: CoreOutboxSending<Row>): Promise<void> {
         const { siteId, fresh } = sending;
@@ -96,7 +94,7 @@ export class AddonModAssignSubmissionSender {
         const isOld = hasContent(row) && timemodified === row.onlinetimemodified;
         // Only what was saved last becomes final.
         const isFinal = !!assign.submissiondrafts && !!row.submitted && !this.mustBeSubmitted(assign, status, row);
-        const isThere = !isOld && (await this.isOnSite(assign, status, row, siteId, wasTaken && !isFinal));
+        const isThere = !isOld && this.isOnSite(assign, status, row, wasTaken && !isFinal);
         if (!this.mustBeSubmitted(assign, status, row)) {
             return isThere && wasTaken && hasFiles(row) && !isFinal ? 'partly' : isThere;
         }
@@ -170,9 +168,9 @@ export class AddonModAssignSubmissionSender {
         }
         // After a break the newer version may be the student's own.
         const written = hasContent(row) && (await this.readStatus(assign, row, askSite(siteId)));
-        if (written && (await this.isOnSite(assign, written, row, siteId, wasTaken))) {
+        if (written && this.isOnSite(assign, written, row, wasTaken)) {
             // The same words may lack a correction.
-            return wasTaken || this.isOnSite(assign, written, row, siteId, true);
+            return wasTaken || this.isOnSite(assign, written, row, true);
         }
         if (wasTaken) {
             return !hasContent(row);
@@ -189,7 +187,7 @@ export class AddonModAssignSubmissionSender {
         const submission = getSubmissionObjectFromAttempt(assign, status.lastattempt) ?? this.helper.createEmptySubmission();
         const data: AddonModAssignPluginData = {};
         const plugins = this.helper.getSubmissionPlugins(assign, submission);
-        const sources = row.sources ?? findSources(row, plugins);
+        const { sources } = row;
         const isReadable = ({ type }: AddonModAssignPlugin) => !sources[type]?.length || this.plugins.hasHandler(type);
         if (!plugins.every(isReadable)) {
             // The plug-ins of the site are still on their way, or belong to another account than the one on screen.
@@ -201,7 +199,7 @@ export class AddonModAssignSubmissionSender {
             // The teacher has switched off files, or texts, meanwhile. Only all of it together is the work.
             throw CoreWSError.refused(this.translate.instant('addon.mod_assign.nomoresubmissionsaccepted'));
         }
-        const waiting = { ...row, sources, wasTaken };
+        const waiting = { ...row, wasTaken };
         await Promise.all(
             plugins.map((plugin) => this.plugins.preparePluginSyncData(assign, submission, plugin, waiting, data, siteId, once)),
         );
@@ -225,39 +223,20 @@ export class AddonModAssignSubmissionSender {
      *
      * @param isExact Whether the same words are not enough, since an earlier version may have them.
      */
-    private async isOnSite(
-        assign: AddonModAssignAssign,
-        status: AddonModAssignSubmissionStatus,
-        row: Row,
-        siteId: string,
-        isExact: boolean,
-    ): Promise<boolean> {
+    private isOnSite(assign: AddonModAssignAssign, status: AddonModAssignSubmissionStatus, row: Row, isExact: boolean): boolean {
         const plugins = getSubmissionObjectFromAttempt(assign, status.lastattempt)?.plugins ?? [];
-        const comparisons = Object.entries(row.plugindata).map(async ([name, data]) => {
+
+        return Object.entries(row.plugindata).every(([name, data]) => {
             const plugin = plugins.find(({ type }) => name.startsWith(type));
 
-            return !!plugin && (isFiles(data) ? this.hasFiles(plugin, data, row, siteId) : this.hasText(plugin, data, isExact));
+            return !!plugin && (isFiles(data) ? this.hasFiles(plugin, data) : this.hasText(plugin, data, isExact));
         });
-
-        return (await Promise.all(comparisons)).every(Boolean);
     }
 
-    private async hasFiles(
-        plugin: AddonModAssignPlugin,
-        { online, stored }: CoreFileUploaderOfflineFiles,
-        row: Row,
-        siteId: string,
-    ): Promise<boolean> {
-        // Older versions of the app did not note them.
-        const readFolder = async () => {
-            const folder = await this.offline.getSubmissionFolder(row.assignid, row.userid, siteId);
-
-            return this.uploader.describeFiles(await this.files.getFilesBelow(folder).catch(() => []));
-        };
+    private hasFiles(plugin: AddonModAssignPlugin, { online, stored = [] }: CoreFileUploaderOfflineFiles): boolean {
         // As they were called on their way.
         const taken = getTakenNames(online);
-        const sent = stored ?? (await readFolder());
-        const waiting = sent.map(({ filename, filesize }) => `${toSiteName(takeName(taken, filename))} ${filesize}`);
+        const waiting = stored.map(({ filename, filesize }) => `${toSiteName(takeName(taken, filename))} ${filesize}`);
         const onSite = this.assignments.getSubmissionPluginAttachments(plugin);
         const kept = new Set(online.map(getPath));
         const others = onSite.filter((file) => !kept.has(getPath(file)));
@@ -274,24 +253,6 @@ export class AddonModAssignSubmissionSender {
 
         return this.textUtils.cleanTags(html).replace(/\s+/g, '') + pictures.join('').toLowerCase();
     }
-}
-
-/** The names that the app's own plug-ins give to what they store. */
-const OWN_NAMES: AddonModAssignPluginSources = { onlinetext: ['onlinetext_editor'], file: ['files_filemanager'], comments: [] };
-
-/** What comes from which plug-in, for rows of older versions of the app. What is not the app's own belongs to plug-ins of the site. */
-function findSources({ plugindata }: Row, plugins: AddonModAssignPlugin[]): AddonModAssignPluginSources {
-    const own = new Set(Object.values(OWN_NAMES).flat());
-    const foreign = plugins.map(({ type }) => type).filter((type) => !Object.hasOwn(OWN_NAMES, type));
-    const sources: AddonModAssignPluginSources = { ...OWN_NAMES };
-    for (const name of Object.keys(plugindata).filter((key) => !own.has(key))) {
-        const named = foreign.filter((type) => name.includes(type));
-        for (const type of named.length ? named : foreign) {
-            sources[type] = [...(sources[type] ?? []), name];
-        }
-    }
-
-    return sources;
 }
 
 const isRecord = (data: unknown): data is Record<string, unknown> => !!data && typeof data === 'object';

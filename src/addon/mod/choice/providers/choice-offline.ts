@@ -17,7 +17,7 @@ export class AddonModChoiceOfflineProvider {
             responses: json<number[]>(),
             /** 1 if those options, or all if there are none, are to be taken back. */
             deleting: integer,
-            /** The answers that the site had, as the user saw them. Earlier versions of the app did not always note them. */
+            /** The answers that the site had, as the user saw them. Nothing where that is not known. */
             shown: json<number[] | null>(),
         },
         { name: 'AddonModChoiceOfflineProvider', version: 1 },

@@ -94,12 +94,11 @@ export class AddonModDataOfflineProvider {
     }
 
     /** What a site would tell of the files that an action brings. */
-    async describeFiles({ dataid, entryid, fields }: AddonModDataOfflineAction, siteId: string): Promise<CoreFileDescription[]> {
-        const files = fields.map(async ({ fieldid, value }) => {
+    async describeFiles({ fields }: AddonModDataOfflineAction): Promise<CoreFileDescription[]> {
+        const files = fields.map(async ({ value }) => {
             const stored = decode(value);
-            const folder = this.getEntryFieldFolder(dataid, entryid, Number(fieldid), siteId);
 
-            return isStoredFiles(stored) ? this.uploader.describeStoredFiles(stored, folder) : [];
+            return isStoredFiles(stored) ? this.uploader.describeStoredFiles(stored) : [];
         });
 
         return (await Promise.all(files)).flat();

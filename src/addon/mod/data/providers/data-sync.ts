@@ -362,7 +362,7 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
         return {
             sent: {
                 ...(await this.tell(await this.applyRow(row, options.siteId), options.siteId)),
-                files: await this.offline.describeFiles(row, options.siteId),
+                files: await this.offline.describeFiles(row),
                 // Without a group the site may choose one.
                 facts: [row.groupid || undefined],
             },

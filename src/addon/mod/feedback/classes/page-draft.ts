@@ -5,7 +5,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModFeedbackOfflineProvider } from '../providers/feedback-offline';
 import type { AddonModFeedbackPageResponses, AddonModFeedbackWSItem } from '../providers/records';
-import { isSameAnswer, readFields } from './answers';
+import { readFields } from './answers';
 
 /** What is there to be kept of a page. */
 export interface AddonModFeedbackAnsweredPage {
@@ -44,10 +44,7 @@ export class AddonModFeedbackPageDraft {
     ): Promise<Map<number, string | number>> {
         const draft = await this.drafts.get({ feedbackid: feedbackId, page }, this.siteId).catch(() => undefined);
         const start = byItem(items, original);
-        // Earlier builds wrote down whole pages, and not with what they began. Those count only where there is no answer.
-        const whole = Object.entries(findChoices(byItem(items, draft?.responses as never), start));
-        const isFree = ([id]: [string, unknown]) => isSameAnswer(start[id], '');
-        const answers = findValidChoices({ ...draft?.responses, ...Object.fromEntries(whole.filter(isFree)) }, start);
+        const answers = findValidChoices(draft?.responses ?? {}, start);
 
         return new Map(items.filter(({ id }) => id in answers).map(({ id }) => [Number(id), answers[id] as string | number]));
     }

@@ -1,8 +1,6 @@
 import { afterNextRender, computed, DestroyRef, ElementRef, inject, Injector, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
-import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
@@ -11,7 +9,6 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { onceLaidOut } from '@singletons/once-laid-out';
 
 import type { AddonModForumWritingComponent } from '../components/writing/writing';
-import { AddonModForumProvider } from '../providers/forum';
 import { AddonModForumHelperProvider, AddonModForumWriting } from '../providers/forum-helper';
 import { AddonModForumOfflineProvider, AddonModForumOfflineReplyEntry } from '../providers/forum-offline';
 import { AddonModForumSyncProvider } from '../providers/forum-sync';
@@ -51,9 +48,7 @@ export class AddonModForumReplyEditor {
         show: ({ isPrivate }: { isPrivate?: boolean }) => this.isPrivate.set(!!isPrivate),
     };
 
-    private readonly begunChanges = inject(CoreEditorBegunChanges);
     private readonly domUtils = inject(CoreDomUtilsProvider);
-    private readonly drafts = inject(CoreEditorOfflineProvider);
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly helper = inject(AddonModForumHelperProvider);
     private readonly injector = inject(Injector);
@@ -78,23 +73,6 @@ export class AddonModForumReplyEditor {
 
     constructor(private readonly page: AddonModForumReplyPage) {
         inject(DestroyRef).onDestroy(() => this.stopWaiting?.());
-    }
-
-    /** Earlier versions of the app kept a draft for each post. What was begun below others than the first comes back beside the posts. */
-    async handBackOldDrafts(): Promise<void> {
-        const { id: activityId, cmid } = this.page.forum()!;
-        const place = {
-            component: AddonModForumProvider.COMPONENT,
-            itemId: this.sync.getDiscussionSyncId(this.page.discussionId()),
-            activityId,
-        };
-        const others = new Set(this.page.posts().map(({ id }) => id));
-        others.delete(this.firstPostId());
-        for (const form of await this.drafts.findForms('module', cmid, this.siteId)) {
-            if (others.has(Number(form['reply']))) {
-                await this.begunChanges.keep(form, place, this.siteId);
-            }
-        }
     }
 
     /** Whether the form belongs below a post, or in place of one that waits. */

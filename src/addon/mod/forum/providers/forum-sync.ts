@@ -191,7 +191,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     ): Promise<CoreOutboxCandidates<number>> {
         return {
             // Without a group the site chooses one.
-            sent: await this.tell(row, [row.groupid ? toGroup(row.groupid) : undefined], options.siteId),
+            sent: await this.tell(row, [row.groupid ? toGroup(row.groupid) : undefined]),
             found: await this.readNewest(row.forumid, options),
         };
     }
@@ -223,7 +223,7 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
         const { posts } = await this.forums.getDiscussionPosts(row.discussionid, options);
 
         return {
-            sent: await this.tell(row, [row.postid, !!row.options.private], options.siteId),
+            sent: await this.tell(row, [row.postid, !!row.options.private]),
             found: posts.map(({ id, author, parentid = 0, isprivatereply, timecreated, subject, message, attachments }) => ({
                 id: Number(id),
                 time: Number(timecreated),
@@ -237,12 +237,8 @@ export class AddonModForumSyncProvider extends CoreCourseActivitySyncBaseProvide
     }
 
     /** What tells a post from others. */
-    private async tell(
-        row: AddonModForumOfflineEntry,
-        facts: CoreOutboxWriting['facts'],
-        siteId: string,
-    ): Promise<CoreOutboxWriting> {
-        const files = await this.offline.files.describe(row, siteId);
+    private async tell(row: AddonModForumOfflineEntry, facts: CoreOutboxWriting['facts']): Promise<CoreOutboxWriting> {
+        const files = await this.offline.files.describe(row);
 
         return { userId: row.userid, facts, texts: [row.subject, row.message], files };
     }

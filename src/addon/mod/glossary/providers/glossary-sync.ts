@@ -87,7 +87,7 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
             sent: {
                 userId: row.userid,
                 texts: [row.concept, row.definition],
-                files: await this.offline.files.describe(row, options.siteId),
+                files: await this.offline.files.describe(row),
             },
             found: entries.map(({ id, timecreated, userid = 0, concept, definition, attachments }) => ({
                 id: Number(id),

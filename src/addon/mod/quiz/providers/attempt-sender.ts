@@ -698,7 +698,6 @@ export class AddonModQuizAttemptSender {
         const { online, offline, stored = [] } = this.readFiles(answers);
         const onSite = this.questions.getResponseFileAreaFiles(question, 'attachments');
 
-        // Older versions of the app only noted how many there are.
         return onSite.length >= online.length + offline && !findMissingFiles(stored, onSite).length;
     }
 

@@ -251,7 +251,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
             known.timemodified !== sitemodified &&
             isSameWriting(title, known.title) &&
             isSameWriting(content, known.content) &&
-            areAsLong(known.attachmentfiles, await this.offline.submissionFiles.describe(row, siteId));
+            areAsLong(known.attachmentfiles, await this.offline.submissionFiles.describe(row));
 
         // A correction may be no more than a space, or another file of the same name.
         return isThere && (action === 'update' || wasTaken) ? 'partly' : isThere;
@@ -387,7 +387,7 @@ export class AddonModWorkshopSyncProvider extends CoreCourseActivitySyncBaseProv
         const isThere =
             assessment.timemodified !== sitemodified &&
             isSameWriting(String(inputdata.feedbackauthor), assessment.feedbackauthor ?? '') &&
-            areAsLong(assessment.feedbackattachmentfiles, await this.offline.assessmentFiles.describe(row, siteId)) &&
+            areAsLong(assessment.feedbackattachmentfiles, await this.offline.assessmentFiles.describe(row)) &&
             sent.every((field, index) =>
                 ['grade', 'chosenlevelid', 'peercomment'].every((name) => {
                     const [mine, theirs] = [field, current[index]].map((values) => String(values?.[name] ?? ''));

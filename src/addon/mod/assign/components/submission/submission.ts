@@ -379,9 +379,6 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             });
             assign.hasBlindId = this.isBlindId() && isBlindMarking(assign);
             const studentId = await this.getStudentId(assign);
-            if (assign.hasBlindId) {
-                await this.utils.ignoreErrors(this.sync.markBlindIds(assign.id, [studentId!], this.siteId));
-            }
             if (sync) {
                 await this.sync.syncForScreen(assign.id, this.siteId, { context: 'submission', submitId: this.submitId() });
                 // Others that began while it sent may not know of that.

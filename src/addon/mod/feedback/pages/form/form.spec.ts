@@ -5,7 +5,6 @@ import { TestStackModule } from '@testing/stack';
 
 import { AddonModFeedbackModule } from '../../feedback.module';
 import { AddonModFeedbackOfflineProvider } from '../../providers/feedback-offline';
-import type { AddonModFeedbackPageResponses } from '../../providers/records';
 import { AddonModFeedbackFormPage } from './form';
 
 const NAME = 'A feedback form';
@@ -126,18 +125,5 @@ describe('What was answered on a page when the app was stopped', () => {
         expect(form.read()[0]).toBe('In a tent');
         expect(await form.send('a robot')).toBe(false);
         expect(await form.send('a person')).toBe(true);
-    });
-
-    it('is read from what earlier builds stored, which wrote down whole pages', async () => {
-        const form = await open();
-        const [home, wishes, meals, best] = form.items.map(({ typ, id }) => `${typ}_${id}`);
-        const boxes = { [`${meals}[0]`]: 0, [`${meals}[1]`]: 1, [`${meals}[2]`]: 0, [`${meals}[3]`]: 0 };
-        const responses: AddonModFeedbackPageResponses = { [home]: 'In a tent', [wishes]: '', ...boxes, [`${best}[0]`]: 0 };
-        const row = { feedbackid: form.instance, page: 0, responses: responses as never };
-        await TestBed.inject(AddonModFeedbackOfflineProvider).drafts.put(row);
-        expect((await open()).read()).toEqual(['In a tent', '', ['Soup'], 0]);
-
-        await answerElsewhere(form, ['', 'More seals'], [2], 3);
-        expect((await open(0)).read()).toEqual(['In a tent', 'More seals', ['Fish'], 3]);
     });
 });

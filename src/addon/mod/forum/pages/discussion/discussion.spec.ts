@@ -148,25 +148,6 @@ describe('What is written in a forum', () => {
         await vi.waitFor(() => expect(form.nativeElement.textContent).toContain(notice));
     });
 
-    it('comes back beside the posts if an earlier version of the app kept it for another post than the first', async () => {
-        const forum = await getForum();
-        const forums = TestBed.inject(AddonModForumProvider);
-        const [{ discussion }] = (await forums.getDiscussions(forum.id)).discussions;
-        const posts = (await forums.getDiscussionPosts(discussion)).posts.map(({ id }) => id).sort((a, b) => a - b);
-        const drafts = TestBed.inject(CoreEditorOfflineProvider);
-        for (const [index, text] of ['<p>To the first</p>', '<p>To the second</p>'].entries()) {
-            await drafts.saveDraft('module', forum.cmid, 'id_message', { reply: posts[index] }, 'app_1', text);
-        }
-        const fixture = TestBed.createComponent(AddonModForumDiscussionPage);
-        const inputs = { discussionId: discussion, forumId: forum.id, cmId: forum.cmid, courseId: forum.course };
-        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
-        fixture.autoDetectChanges();
-        await vi.waitUntil(() => fixture.nativeElement.querySelector('core-refused-work')?.textContent.includes('To the second'));
-
-        const find = async (post: number) => (await drafts.findBegun({ reply: posts[post] })).text;
-        await vi.waitFor(async () => expect([await find(0), await find(1)]).toEqual(['<p>To the first</p>', '']));
-    });
-
     it('is rated on the site when the discussion opens, if that was done offline', async () => {
         const forum = await getForum();
         const { discussions } = await TestBed.inject(AddonModForumProvider).getDiscussions(forum.id);

@@ -310,7 +310,6 @@ export class AddonModForumDiscussionPage implements OnInit {
             this.posts.set([...answer.posts, ...waiting]);
             if (isFirst) {
                 this.tellView();
-                void this.utils.ignoreErrors(this.replies.handBackOldDrafts());
                 void this.loadState();
             }
             this.screen.loadError.set('');

@@ -26,13 +26,7 @@ import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreMarkRequiredComponent } from '@components/mark-required/mark-required';
 import { CoreCourseActivityForm } from '@core/activity/classes/activity-form';
 import type { CoreCourseModuleData } from '@core/course/providers/records';
-import {
-    CoreEditorChanges,
-    CoreEditorChoicesDraft,
-    findChoices,
-    findValidChoices,
-    readChanges,
-} from '@core/editor/classes/choices-draft';
+import { CoreEditorChanges, CoreEditorChoicesDraft, findChoices, findValidChoices } from '@core/editor/classes/choices-draft';
 import { CoreEditorComponentsModule } from '@core/editor/components/components.module';
 import { CoreAttachmentsComponent } from '@core/fileuploader/components/attachments/attachments';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
@@ -172,13 +166,9 @@ export class AddonModWorkshopAssessmentStrategyComponent implements OnInit {
     private readonly draft = new CoreEditorChoicesDraft<CoreEditorChanges>({
         read: () => findChoices(flatten(this.values()), flatten(this.originalValues)),
         show: (draft) => {
-            // Earlier builds wrote down whole criteria.
-            const entered = Object.keys(draft).some((key) => !key.includes(' '))
-                ? readChanges(flatten(draft as never), flatten(this.originalValues))
-                : draft;
             const valid = Object.entries({
-                ...this.findOwnTexts(entered),
-                ...findValidChoices(entered, flatten(this.originalValues)),
+                ...this.findOwnTexts(draft),
+                ...findValidChoices(draft, flatten(this.originalValues)),
             });
             this.values.update((values) =>
                 values.map((value, index) => {
