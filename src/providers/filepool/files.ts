@@ -436,14 +436,15 @@ export class CoreFilepoolFiles {
 
             return { file, url, size, isStored };
         });
-        const chosen = (await Promise.all(offers))
-            .sort((one, other) => one.size - other.size)
-            .filter(
+        const sorted = (await Promise.all(offers)).sort((one, other) => one.size - other.size);
+        const accepted = await Promise.all(
+            sorted.map(
                 ({ url, size, isStored }) =>
                     isStored || this.unasked.accepts({ fileId: this.identity.getFileIdByUrl(url), url, size, owner, isShown }),
-            );
+            ),
+        );
 
-        return new Set(chosen.map(({ file }) => file));
+        return new Set(sorted.filter((_, place) => accepted[place]).map(({ file }) => file));
     }
 
     /**

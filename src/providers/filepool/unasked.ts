@@ -2,7 +2,9 @@ import { inject, Service } from '@angular/core';
 
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
+import { CoreFileProvider } from '@providers/file';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
+import { timeoutPromise } from '@providers/utils/promises';
 import { sum } from '@singletons/array';
 
 import type { CoreFilepoolComponentId } from './records';
@@ -27,19 +29,29 @@ const MAX_PLAYED = MEGABYTE;
 /** What one activity may cost on mobile data before anybody asks for more of it. */
 const MOBILE_LIMIT = 5 * MEGABYTE;
 
+/** What a film or sound takes at most of the free space: the rest is for what people do ask for. */
+const MAX_SHARE = 0.1;
+
+/** How long a busy disk may take to tell the free space, in milliseconds. */
+const FREE_SPACE_PATIENCE = 2000;
+
 /** Decides which files come although nobody has asked for them. The others wait for a tap, a download, or Wi-Fi. */
 @Service()
 export class CoreFilepoolUnasked {
     private readonly app = inject(CoreAppProvider);
+    private readonly files = inject(CoreFileProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     /** What was accepted on mobile data, by owner and file. */
     private readonly accepted = new Map<string, Map<string, number>>();
+    /** In bytes, while it is being measured. */
+    private freeSpace?: Promise<number>;
 
-    accepts({ fileId, url, size, owner, isShown }: CoreFilepoolOffer): boolean {
+    async accepts({ fileId, url, size, owner, isShown }: CoreFilepoolOffer): Promise<boolean> {
+        const isLongPlayed = size > MAX_PLAYED && this.isPlayed(url);
         if (this.app.isDataFree()) {
-            return this.shouldDownload(size);
+            return this.shouldDownload(size) && (!isLongPlayed || size <= (await this.measureFreeSpace()) * MAX_SHARE);
         }
-        if (size > MAX_PLAYED && this.isPlayed(url)) {
+        if (isLongPlayed) {
             return false;
         }
         if (isShown) {
@@ -57,6 +69,14 @@ export class CoreFilepoolUnasked {
 
     shouldDownload(size: number): boolean {
         return size < (this.app.isDataFree() ? CoreConstants.WIFI_DOWNLOAD_THRESHOLD : CoreConstants.DOWNLOAD_THRESHOLD);
+    }
+
+    private measureFreeSpace(): Promise<number> {
+        this.freeSpace ??= timeoutPromise(this.files.calculateFreeSpace(), FREE_SPACE_PATIENCE)
+            .catch(() => Infinity)
+            .finally(() => (this.freeSpace = undefined));
+
+        return this.freeSpace;
     }
 
     private isPlayed(url: string): boolean {
