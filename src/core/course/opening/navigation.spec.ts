@@ -149,13 +149,24 @@ describe('Opening courses and modules', () => {
         expect(action.mock.calls.map(([, , { id }]) => id)).toEqual([study]);
     });
 
-    it('says that only the module is closed to somebody who is in its course', async () => {
-        demo.control.changeModule(module, { visible: false });
-        const opened = TestBed.inject(CoreCourseNavigation).navigateToModule(module, { courseId: COURSE, navCtrl });
-        const alert = await overlays.nextAlert();
-        expect(alert.textContent).toContain('not accessible');
-        await alert.press('OK');
-        await opened;
+    it('says that only the module is closed to somebody who is in its course, also as a guest', async () => {
+        const navigation = TestBed.inject(CoreCourseNavigation);
+        const study = demo.control.findModule('Ask yourself');
+        const { cm } = (await demo.control.act('student', 'core_course_get_course_module', { cmid: study })) as {
+            cm: { course: number };
+        };
+        const active = () => ({ name: 'CoreCourseSectionPage', params: { course: { id: cm.course } } });
+        for (const [closed, courseId, nav] of [
+            [module, COURSE, navCtrl],
+            [study, cm.course, { push, active } as unknown as NavController],
+        ] as const) {
+            demo.control.changeModule(closed, { visible: false });
+            const opened = navigation.navigateToModule(closed, { courseId, navCtrl: nav });
+            const alert = await overlays.nextAlert();
+            expect(alert.textContent).toContain('not accessible');
+            await alert.press('OK');
+            await opened;
+        }
         expect(push).not.toHaveBeenCalled();
         demo.control.reset();
     });

@@ -140,7 +140,7 @@ export class CoreCourseNavigation {
         { courseId, navCtrl, siteId, url }: CoreCourseModuleTarget & { siteId: string },
     ): Promise<void> {
         const isKeptOut = (error as CoreErrorRecord | undefined)?.errorcode === 'requireloginerror';
-        if (isKeptOut && courseId && !(await this.isInside(courseId, siteId))) {
+        if (isKeptOut && courseId && !(await this.isInside(courseId, siteId, navCtrl))) {
             await this.courseLinks.open(courseId, siteId, navCtrl);
         } else if (isKeptOut && !courseId && url) {
             await this.courseLinks.offerBrowser(url, error, siteId);
@@ -150,8 +150,10 @@ export class CoreCourseNavigation {
     }
 
     /** Whether only the activity is closed to the user. */
-    private async isInside(courseId: number, siteId: string): Promise<boolean> {
+    private async isInside(courseId: number, siteId: string, navCtrl?: NavController): Promise<boolean> {
         return (
+            // Guests are in no list.
+            this.courseProvider.currentViewIsCourse(navCtrl, courseId) ||
             Number(courseId) === (await this.sites.getSiteHomeId(siteId)) ||
             promiseWorks(this.courses.getUserCourse(Number(courseId), false, siteId))
         );
