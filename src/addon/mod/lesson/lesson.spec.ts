@@ -345,6 +345,22 @@ describe('Lessons', () => {
         expect((await lessons().getAccessInformation(retake.play.lesson.id)).attemptscount).toBe(1);
     });
 
+    it('reach the site with all that was answered since, when it replies to an answer late', async () => {
+        await download(NIGHT);
+        const sync = TestBed.inject(AddonModLessonSyncProvider);
+        const reply = Promise.withResolvers<void>();
+        const retake = await begin(NIGHT, true);
+        const { accessInfo, lesson } = retake.play;
+        void sync.sendDirectly(lesson.id, tests.siteId, () => reply.promise);
+        await walk(retake, structuredClone(script), accessInfo.firstpageid, 3);
+        const runSync = vi.spyOn(sync, 'runSync');
+        const syncing = sync.syncLesson(lesson.id);
+        await vi.waitFor(() => expect(runSync).toHaveBeenCalled());
+        reply.resolve();
+        await syncing;
+        expect(await TestBed.inject(AddonModLessonOfflineProvider).hasOfflineData(lesson.id)).toBe(false);
+    });
+
     it('need the site, and show the result when they are ended again since the reply got lost', async () => {
         const name = 'Only once';
         tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { allowofflineattempts: false } });

@@ -46,6 +46,8 @@ export abstract class CoreCourseActivitySyncBaseProvider<
 > extends CoreSyncBaseProvider<Result> {
     private readonly begunChanges = inject(CoreEditorBegunChanges);
     private readonly downloads = new CoreTurns();
+    /** Of the synchronisations under way, those that `sendDirectly` stands for. */
+    private readonly direct = new WeakSet<Promise<Result>>();
     protected readonly courseProvider = inject(CoreCourseProvider);
     protected readonly logHelper = inject(CoreCourseLogHelperProvider);
     protected readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
@@ -84,15 +86,27 @@ export abstract class CoreCourseActivitySyncBaseProvider<
     }
 
     /**
-     * Does what goes to the site past the outbox, while people wait. It counts as the synchronisation of their activity: whoever wants to send
-     * what waits there, or comes back to it, hears first what came of that.
+     * Does what goes to the site past the outbox, while people wait. It counts as the synchronisation of their activity: whoever comes back to
+     * it hears first what came of that, and what waits there goes after it.
      */
     sendDirectly<T>(activityId: number, siteId: string, send: () => Promise<T>): Promise<T> {
         const sending = send();
         const result = Promise.all([sending, this.waitForSync(activityId, siteId)]).then(() => ({ warnings: [], updated: true }));
-        this.addOngoingSync(activityId, result as Promise<CoreSyncResult> as Promise<Result>, siteId).catch(() => undefined);
+        const ongoing = this.addOngoingSync(activityId, result as Promise<CoreSyncResult> as Promise<Result>, siteId);
+        ongoing.catch(() => undefined);
+        this.direct.add(ongoing);
 
         return sending;
+    }
+
+    override runSync(id: string | number, label: string, work: () => Promise<Result>, siteId?: string): Promise<Result> {
+        const ongoing = this.getOngoingSync(id, siteId);
+        if (!ongoing || !this.direct.has(ongoing)) {
+            return super.runSync(id, label, work, siteId);
+        }
+        const run = () => this.runSync(id, label, work, siteId);
+
+        return ongoing.then(run, run);
     }
 
     /** Sends what waits of an activity: first that it was viewed, then the user's work. */
