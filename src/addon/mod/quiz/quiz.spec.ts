@@ -1250,11 +1250,12 @@ describe('An attempt that is made offline', () => {
                 TestBed.inject(AddonModQuizSyncProvider).takeOver(quiz.id, attempt.id, tests.siteId),
             state: 'inprogress',
         },
-    ])('or handed in online as the app was closed, is $state when $since', async ({ happen, state, warning }) => {
+        { since: 'its time was up, and its user has been given more', isTimeUp: true, state: 'inprogress' },
+    ])('or handed in online as the app was closed, is $state when $since', async ({ happen, isTimeUp, state, warning }) => {
         const play = { ...(await takeAway(LIGHTS)), offline: false };
         setOnline(true);
         const questions = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh);
-        await TestBed.inject(AddonModQuizOfflineProvider).keepAnswers(play, {}, [], getChecks(questions));
+        await TestBed.inject(AddonModQuizOfflineProvider).keepAnswers(play, {}, [], isTimeUp ? {} : getChecks(questions));
         await happen?.(play);
         await sync(play);
         const attempts = await quizzes().getUserAttempts(play.quiz.id, fresh);

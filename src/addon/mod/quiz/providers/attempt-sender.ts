@@ -233,8 +233,11 @@ export class AddonModQuizAttemptSender {
         // Most sites take what arrives so early. Files may have taken a while by now.
         const isLikely = Math.abs(end - Date.now()) < GRACE - ON_THE_WAY;
         const isLast = isLate || end - Date.now() < ON_THE_WAY;
+        // Its user did not hand it in, and may have more time by now.
+        const wasEnded = !!row.checks && !Object.keys(row.checks).length;
         // Nobody could change it any more before it is abandoned.
-        const finish = !!row.finished && !held.size && (isLate || !overtaken.size) && (isLast || !withoutFiles.size);
+        const finish =
+            !!row.finished && !held.size && (isLate || !overtaken.size) && (isLast || !(withoutFiles.size || wasEnded));
         let { state } = attempt;
         if (finish || Object.keys(valid).length) {
             const leaving = Object.fromEntries(

@@ -53,7 +53,7 @@ export class AddonModQuizOfflineProvider {
             finished: integer,
             /** Whether it is made online: then only what the site did not get is here, and the user goes on with it there. */
             isonline: json<boolean | null>(),
-            /** How its questions stood when it was handed in online. Who answers one of them later takes that back. */
+            /** How its questions stood when it was handed in online; empty if the time was up. Who answers one of them later takes that back. */
             checks: json<AddonModQuizChecks | null>(),
         },
         ['id'],

@@ -275,7 +275,7 @@ export class AddonModQuizAnswers {
      * Hands the attempt in. The app may be closed before the site says anything: so the device knows of it before it leaves, and brings it
      * then. What the site has refused is to be handed in anew.
      *
-     * @param checks How the questions stand, if people can still go on with them elsewhere.
+     * @param checks How the questions stand, if their user wants it. Nothing if the time is up.
      */
     async handInForGood(how: AddonModQuizHandIn, checks: AddonModQuizChecks = {}): Promise<boolean> {
         const keeping = this.shown.play()!.offline ? undefined : this.kept.update(checks);

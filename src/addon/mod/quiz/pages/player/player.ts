@@ -707,7 +707,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const play = this.play()!;
         let isLikely = false;
         try {
-            const handIn = () => this.answers.handInForGood(how, this.summary() && getChecks(this.summary()!));
+            const questions = how.timeUp ? undefined : this.summary();
+            const handIn = () => this.answers.handInForGood(how, questions && getChecks(questions));
             const isWhole = await (play.offline ? handIn() : this.sync.sendDirectly(play.quiz.id, this.siteId, handIn));
             if (play.offline && how.timeUp) {
                 await this.sendStored();
