@@ -140,6 +140,9 @@ describe('CoreFileUploaderProvider', () => {
         await write(`${folder}/b.txt`);
         await expect(send()).resolves.toBe(7);
         expect(upload.mock.calls.map(([sent]) => namesOf(sent!))).toEqual([['a.txt'], ['a.txt']]);
+        // Scripts of sites may only note how many there are.
+        const counted = await uploader.getStoredFilesFromOfflineFilesObject({ online: [], offline: 2 }, folder);
+        expect(namesOf(counted)).toEqual(['a.txt', 'b.txt']);
 
         for (const lose of [() => write(`${folder}/a.txt`, 'another one'), () => uploader.removeStoredFiles(folder)]) {
             await lose();

@@ -204,7 +204,8 @@ export class CoreFileUploaderProvider {
         const stored = filesObject?.offline ? await this.getStoredFiles(folderPath).catch(noneIfMissing) : [];
         const found = await this.describeFiles(stored);
         const isOwn = (_file: CoreAttachment, index: number) =>
-            filesObject?.stored?.some((own) => JSON.stringify(own) === JSON.stringify(found[index]));
+            // Scripts of sites may only note how many there are.
+            filesObject?.stored?.some((own) => JSON.stringify(own) === JSON.stringify(found[index])) ?? true;
 
         return [...structuredClone(filesObject?.online ?? []), ...stored.filter(isOwn)];
     }
