@@ -117,6 +117,9 @@ describe('CoreCourseProvider', () => {
         await courses.getSections(COURSE);
         demo.control.fail('error500', getContents);
         expect((await courses.getModule(id, COURSE)).contents?.length).toBeGreaterThan(0);
+        // Most activities have none, but scripts of sites ask for them too.
+        const vote = demo.control.findModule('Which beach shall we clean?');
+        await expect(courses.getModule(vote, COURSE)).resolves.toMatchObject({ id: vote });
     });
 
     it('finds a module that is newer than what is stored of its type', async () => {

@@ -258,10 +258,13 @@ export class CoreCourseModuleReader {
         mayLackContents = false,
     ): Promise<CoreCourseSection[] | undefined> {
         const key = CoreCourse.instance.getSectionsCacheKey(courseId);
-        const isMeant = ({ id, contents }: CoreCourseModuleData) =>
-            Number(id) === Number(moduleId) && (mayLackContents || !!contents?.length);
+        const isMeant = ({ id }: CoreCourseModuleData) => Number(id) === Number(moduleId);
+        // Many activities have none. Where no module has any, they were not asked for.
+        const hasContents = ({ contents }: CoreCourseModuleData) => mayLackContents || !!contents?.length;
         const pick = (answer: CoreCourseSection[] | BasicInfoAnswer) =>
-            Array.isArray(answer) && answer.some(({ modules }) => modules.some(isMeant)) ? answer : undefined;
+            Array.isArray(answer) && [isMeant, hasContents].every((is) => answer.some(({ modules }) => modules.some(is)))
+                ? answer
+                : undefined;
 
         return (
             (await site.findStored(key, String(moduleId), (sections: CoreCourseSection[], cacheKey) =>

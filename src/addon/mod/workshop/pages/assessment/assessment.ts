@@ -185,7 +185,7 @@ export class AddonModWorkshopAssessmentPage implements OnInit {
         const { coursemodule: cmId } = workshop;
         const options = { cmId, siteId };
         const [module, access, found] = await Promise.all([
-            this.module() ?? this.courses.getModule(cmId, this.courseId(), undefined, undefined, undefined, siteId),
+            this.module() ?? this.courses.getModuleToOpen(cmId, this.courseId(), siteId),
             this.workshops.getWorkshopAccessInformation(workshop.id, options),
             this.workshops.getAssessment(workshop.id, this.assessmentId(), options),
         ]);
