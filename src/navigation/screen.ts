@@ -101,8 +101,8 @@ export class CoreScreen {
     /** Runs it once people see the page, or a part of it: at once, or when they come back to it. */
     whenOnScreen(run: () => void, part = this.getPage()): void {
         const page = this.getPage();
-        // A list may lie below its own item, on the same page.
-        const isSeen = () => !!part?.checkVisibility() && !page?.querySelector('[inert]');
+        // A list may lie below its own item, on the same page. Forms that wait for an answer, and texts, may be inert further in.
+        const isSeen = () => !!part?.checkVisibility() && !page?.querySelector(':scope > [inert]');
         if (!part || isSeen()) {
             run();
 

@@ -131,6 +131,7 @@ export abstract class CoreCourseModuleMainActivityComponent<
     protected async loadWhenSeen(): Promise<void> {
         this.setBusy(true);
         await this.utils.ignoreErrors(this.invalidateContent());
+        this.screen.reader.forgetAnswers();
         if (this.loaded()) {
             this.screen.renewWhenSeen();
         } else {

@@ -278,7 +278,28 @@ describe('The main screen of an activity', () => {
         page.dispatchEvent(new Event('ionViewDidEnter'));
         await vi.waitUntil(() => screen.refreshIcon() === 'refresh');
         expect(load).toHaveBeenCalledTimes(2);
+
+        // A form rests while its answers are on their way, and covers nothing.
+        host.firstElementChild!.setAttribute('inert', '');
+        trigger(SYNCED, { activityId });
+        await vi.waitUntil(() => load.mock.calls.length === 3);
         page.classList.remove('ion-page');
+    });
+
+    it('asks the site again after a change also where nothing may be stored', async () => {
+        const site = await TestBed.inject(CoreSitesProvider).getSite(siteId);
+        vi.spyOn(site, 'isOfflineDisabled').mockReturnValue(true);
+        const count = () => demo.control.calls().filter((name) => name === 'core_course_get_contents').length;
+        load.mockImplementation(async () => {
+            await site.read('core_course_get_contents', { courseid: COURSE });
+
+            return 'Beach';
+        });
+        await start();
+        const before = count();
+        trigger(SYNCED, { activityId: String(module.instance) });
+        await vi.waitUntil(() => screen.refreshIcon() === 'refresh');
+        expect(count()).toBe(before + 1);
     });
 
     it('sends what the user does once, and shows how things stand then', async () => {
