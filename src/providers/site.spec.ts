@@ -429,7 +429,7 @@ describe('CoreSite', () => {
             expect(call).toHaveBeenCalledTimes(3);
         });
 
-        it('has screens ask again for what people wanted anew once the site is back, until they get it', async () => {
+        it('has screens ask again for what people wanted anew once the site is back, until they get it, but no busy site at each answer', async () => {
             const reader = new CoreSiteReader();
             const load = () => read({ cacheKey: 'bvTest:1' });
             const heard = vi.fn();
@@ -455,6 +455,9 @@ describe('CoreSite', () => {
             await comeBack();
             expect(heard.mock.calls).toEqual([[true]]);
             await reader.takeOver(load);
+            await comeBack();
+            expect(heard).toHaveBeenCalledTimes(1);
+            vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 5000);
             await comeBack();
             expect(heard).toHaveBeenCalledTimes(2);
             call.mockResolvedValue({ count: 5 });

@@ -1,6 +1,6 @@
 import { inject } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { firstValueFrom, merge, timer } from 'rxjs';
+import { filter, firstValueFrom, merge, tap, timer } from 'rxjs';
 
 import { DeviceAppWindow } from '@device/app-window';
 import { DeviceNetwork } from '@device/network';
@@ -113,7 +113,7 @@ export class CoreSiteRequests {
     /** Which cache keys were made old a moment ago, when, and whether by a change that was entered into what is stored. */
     private forgotten: { isMeant: (cacheKey: string) => boolean; time: number; isEntered: boolean }[] = [];
     /** Calls that people wanted a new answer to, and that got none yet, by their cache ids. */
-    private readonly missed = new Map<string, { pause: number; isAwaited: boolean }>();
+    private readonly missed = new Map<string, { pause: number; revivalPause: number; isAwaited: boolean }>();
     private readonly network = inject(DeviceNetwork);
     private readonly queue: CoreSiteRequestQueue;
     /** What changes something is waited for longer than those who read wait, so it goes apart. */
@@ -367,13 +367,23 @@ export class CoreSiteRequests {
             ({ isOutdated }) => isOutdated,
             () => false,
         );
-        const { pause, isAwaited } = this.missed.get(cacheId) ?? { pause: MISSED_PAUSE, isAwaited: false };
+        const { pause, revivalPause, isAwaited } = this.missed.get(cacheId) ?? {
+            pause: MISSED_PAUSE,
+            revivalPause: 0,
+            isAwaited: false,
+        };
         if (!isMissing) {
             this.missed.delete(cacheId);
         } else if (!isAwaited) {
-            const missed = { pause: 2 * pause, isAwaited: true };
+            const missed = { pause: 2 * pause, revivalPause, isAwaited: true };
             this.missed.set(cacheId, missed);
-            const others = this.app.isOnline() ? [this.silence.ended, timer(pause)] : [];
+            // A busy site seems to come back with each answer, and would be asked the more, the busier it is.
+            const failedAt = performance.now();
+            const revival = this.silence.ended.pipe(
+                filter(() => performance.now() - failedAt >= revivalPause),
+                tap(() => (missed.revivalPause = Math.max(2 * revivalPause, MISSED_PAUSE))),
+            );
+            const others = this.app.isOnline() ? [revival, timer(pause)] : [];
             await firstValueFrom(merge(this.network.onConnect(), ...others));
             missed.isAwaited = false;
             if (this.missed.get(cacheId) !== missed) {
