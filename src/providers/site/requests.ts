@@ -459,7 +459,7 @@ export class CoreSiteRequests {
             return this.callWithSecondTry(request);
         };
 
-        return this.silence.change(request.wsPreSets.siteUrl, send, patienceEnd.get());
+        return this.silence.change(request.wsPreSets.siteUrl, !!request.preSets.isUrgent, send, patienceEnd.get());
     }
 
     /** Asks once more when what made the call fail has been mended meanwhile, or can be. */

@@ -88,7 +88,7 @@ describe('A site that is reachable but silent', () => {
         expect(silence.isSilent(SITE)).toBe(true);
     });
 
-    it('gets three changes at a time, and the others once one has ended, or it answers', async () => {
+    it('gets three changes at a time, and the others once one has ended, or it answers, or if later is too late', async () => {
         await measure(ask());
         const sent: PromiseWithResolvers<string>[] = [];
         const send = () => {
@@ -96,8 +96,8 @@ describe('A site that is reachable but silent', () => {
 
             return sent.at(-1)!.promise;
         };
-        const changes = Array.from({ length: 5 }, () => silence.change(SITE, send));
-        const withdrawn = silence.change(SITE, send, Promise.reject(new Error('Withdrawn')));
+        const changes = Array.from({ length: 5 }, () => silence.change(SITE, false, send));
+        const withdrawn = silence.change(SITE, false, send, Promise.reject(new Error('Withdrawn')));
         await expect(withdrawn).rejects.toThrow('Withdrawn');
         expect(sent).toHaveLength(3);
         sent[1].resolve('Done');
@@ -107,6 +107,10 @@ describe('A site that is reachable but silent', () => {
         questions[0].resolve('Hello');
         await vi.advanceTimersByTimeAsync(0);
         expect(sent).toHaveLength(5);
+
+        await measure(ask());
+        void silence.change(SITE, true, send);
+        expect(sent).toHaveLength(6);
     });
 
     it('gets one question at a time for which nobody waits, and all when it is back', async () => {

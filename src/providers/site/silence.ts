@@ -157,11 +157,12 @@ export class CoreSiteSilence {
     /**
      * Has something leave that changes a site: in its turn, if others are on their way there and the site is silent.
      *
+     * @param isUrgent Whether it would be too late after them.
      * @param end Fails if it is not to leave any more.
      */
-    async change<T>(siteUrl: string, send: () => Promise<T>, end?: Promise<never>): Promise<T> {
+    async change<T>(siteUrl: string, isUrgent: boolean, send: () => Promise<T>, end?: Promise<never>): Promise<T> {
         const state = this.getState(siteUrl);
-        while (state.changes >= MAX_CHANGES && this.isSilent(siteUrl)) {
+        while (!isUrgent && state.changes >= MAX_CHANGES && this.isSilent(siteUrl)) {
             await Promise.race([state.news.promise, end ?? state.news.promise]);
         }
         state.changes++;
