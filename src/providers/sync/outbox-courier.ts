@@ -290,7 +290,8 @@ export class OutboxCourier<Row extends object, Answer> {
                     found.sort((a, b) => a.id - b.id),
                 );
                 if (!entry && state === 'sent' && this.rows.mayArrive(content, departed ?? 0, this.getTime())) {
-                    throw CoreWSError.notReached('It may still arrive');
+                    // People are told in general words then that it waits.
+                    throw CoreWSError.notReached('');
                 }
 
                 return entry;
