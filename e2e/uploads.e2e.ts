@@ -161,7 +161,7 @@ test('whoever sees that the wrong file is going up takes another one, and only t
         if (!title) {
             await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
         }
-        const waits = page.getByText(/Not sent yet|Waits to be sent/).first();
+        const waits = page.getByText(UNSENT).first();
         await expect(waits).toBeVisible();
 
         await page.getByRole('button', { name: again }).first().click();
@@ -204,7 +204,7 @@ test('whoever only looks at what is going up does not stop it', async ({ app, si
             await route.continue();
         });
         await writing.getByRole('button', { name: /^(Save|Send)$/ }).click();
-        const waits = page.getByText(/Not sent yet|Waits to be sent/).first();
+        const waits = page.getByText(UNSENT).first();
         await expect(waits).toBeVisible();
 
         await page
@@ -218,6 +218,47 @@ test('whoever only looks at what is going up does not stop it', async ({ app, si
         await expect(writing).toBeHidden();
         await expect(waits).toBeHidden();
         expect(uploads).toBe(1);
+        await context.unrouteAll();
+    }
+});
+
+test('whoever begins to change what has just left is asked nothing, and finds the change again', async ({
+    app,
+    site,
+    context,
+}) => {
+    await logInAs(app, site);
+    const places = [
+        { name: 'What did you find?', form: 'forum-new-discussion', begin: 'Start a discussion', title: 'Subject' },
+        { name: 'A glossary', form: 'glossary-edit', begin: 'Add an entry', title: 'Word or phrase' },
+    ];
+    for (const { name, form, begin, title } of places) {
+        const page = await openActivity(app, site, name);
+        const writing = screen(app, `addon-mod-${form}`);
+        const text = writing.locator('[contenteditable=true]');
+        await page.getByRole('button', { name: begin }).click();
+        await writing.getByLabel(title).fill('Whelk');
+        await text.fill('Look!');
+        const arrival = Promise.withResolvers<void>();
+        await context.route(/webservice/, async (route) => {
+            if (/mod_(forum_add_discussion|glossary_add_entry)/.test(route.request().postData() ?? '')) {
+                await arrival.promise;
+            }
+            await route.continue();
+        });
+        await writing.getByRole('button', { name: /^(Save|Send)$/ }).click();
+        const item = page.getByRole('button', { name: /^Whelk/ }).first();
+        await item.click();
+        await expect(writing.getByLabel(title)).toHaveValue('Whelk');
+        await text.press('End');
+        await text.pressSequentially('x');
+        await expect(app.locator('ion-loading')).toBeVisible();
+        // Drafts are stored a second later, or when people turn to another window.
+        await app.evaluate(() => void window.dispatchEvent(new Event('blur')));
+        arrival.resolve();
+        await expect(writing).toBeHidden();
+        await expect(dialog(app)).toHaveCount(0);
+        await expect(page.locator('core-refused-work')).toContainText('Look!x');
         await context.unrouteAll();
     }
 });

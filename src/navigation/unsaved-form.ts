@@ -137,6 +137,11 @@ export class CoreUnsavedForm implements CorePagePart {
         this.domUtils.triggerFormSubmittedEvent(this.options.element(), isSent, this.siteId);
     }
 
+    /** What it was to change is on the site without that. The drafts stay, and nobody is asked about what they hold. */
+    overtaken(): void {
+        this.isSettled = !this.options.isUnkept();
+    }
+
     /** It was saved, and people may go on with it in the same form. */
     reopened(): void {
         this.isSettled = this.wasRefused = false;

@@ -154,6 +154,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
                 row = await this.work.open(this.waiting);
                 if (!row) {
                     this.waiting = undefined;
+                    this.unsaved.overtaken();
                     return await this.leave(true);
                 }
             }

@@ -242,6 +242,11 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
         this.unsaved.saved(isSent);
     }
 
+    /** It was sent before it could be changed. */
+    overtaken(): void {
+        this.unsaved.overtaken();
+    }
+
     /** The user gave it up. Its draft goes. */
     cancelled(): void {
         this.unsaved.cancelled();

@@ -163,7 +163,8 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         const waiting = this.timeCreated() ? await this.loadWaiting() : undefined;
         const forum = await this.forums.getForum(this.courseId(), this.cmId(), { siteId: this.siteId });
         if (this.timeCreated() && !waiting) {
-            // It was sent while this page opened.
+            // It was sent while this page opened, or while people looked at it.
+            this.writing()?.overtaken();
             await this.leave(forum, []);
 
             return undefined;
