@@ -434,8 +434,8 @@ describe('An attempt that is made offline', () => {
         const play = { ...(await takeAway(LIGHTS)), offline: false };
         setOnline(true);
         const process = vi.spyOn(quizzes(), 'processAttemptOnline');
-        const handIn = async ({ page, prefix }: Awaited<ReturnType<typeof showPage>>) => {
-            await page.handIn();
+        const handIn = async ({ page, prefix }: Awaited<ReturnType<typeof showPage>>, isOnTheWay = false) => {
+            await (isOnTheWay ? page.handInOnTheWay() : page.handIn());
             const names = Object.keys(process.mock.lastCall![1]).filter((name) => name.endsWith(':sequencecheck'));
 
             return names.map((name) => name.replace(prefix, ''));
@@ -449,7 +449,9 @@ describe('An attempt that is made offline', () => {
         const [, { sequencecheck = 0 }] = await quizzes().getAttemptSummary(play.attempt.id, play.preflightData, fresh);
         await answerElsewhere(play, { '2_:sequencecheck': sequencecheck, '2_answer': 1 });
         left.choose(1, '1');
-        expect(await handIn(left)).toEqual(['1_:sequencecheck']);
+        expect(await handIn(left, true)).toEqual(['1_:sequencecheck']);
+        // Nothing that was given there is lost.
+        expect(TestBed.inject(TestOverlays).alerts).toEqual([]);
     });
 
     it('goes on after its sending although the network is gone at once', async () => {

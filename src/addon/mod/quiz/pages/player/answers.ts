@@ -752,6 +752,7 @@ export class AddonModQuizAnswers {
             }),
         );
         const answers = this.read();
+        questions.filter(({ state }) => state !== 'todo').forEach(({ slot }) => this.changes.forgetFilledIn(slot));
         const overtaken = questions.filter(
             (question) =>
                 isAutomatic &&
@@ -767,7 +768,6 @@ export class AddonModQuizAnswers {
             this.dom.showErrorModal('addon.mod_quiz.warninganswersovertaken', true);
         }
         questions.forEach((question) => this.noteOtherHalf(question));
-        questions.filter(({ state }) => state !== 'todo').forEach(({ slot }) => this.changes.forgetFilledIn(slot));
         before.filter(({ slot }) => checks[slot]).forEach((question) => this.checks.set(question, checks[question.slot]));
         this.behind.clear();
     }
