@@ -7,7 +7,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreSitePluginsPluginContentComponent } from '../components/plugin-content/plugin-content';
-import { CoreSitePluginsProvider } from '../providers/siteplugins';
+import { CoreSitePluginsProvider, CoreSitePluginsWSPreSets } from '../providers/siteplugins';
 import { readNamedForm } from './form-values';
 
 /** Base of what lets templates of plug-ins call web services. The names of all inputs and outputs are known to their authors. */
@@ -47,7 +47,7 @@ export abstract class CoreSitePluginsCallWSBaseDirective {
         // The element may be gone when the site answers, and nobody hears it then.
         const tell = (emit: () => void) => this.screen.isGone || emit();
         try {
-            const answer = await this.sitePlugins.callWS(this.name(), this.getParamsForWS(), this.preSets());
+            const answer = await this.sitePlugins.callWS(this.name(), this.getParamsForWS(), this.getPreSetsForWS());
             tell(() => this.onSuccess.emit(answer));
             this.wsCallSuccess(answer);
         } catch (error) {
@@ -59,6 +59,10 @@ export abstract class CoreSitePluginsCallWSBaseDirective {
     }
 
     protected wsCallSuccess(_answer: unknown): void {}
+
+    protected getPreSetsForWS(): CoreSitePluginsWSPreSets | undefined {
+        return this.preSets();
+    }
 
     private getParamsForWS(): Record<string, unknown> {
         const otherData = this.parentContent?.otherData();

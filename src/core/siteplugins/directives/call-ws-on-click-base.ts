@@ -1,6 +1,7 @@
 import { Directive, inject, input } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import type { CoreSitePluginsWSPreSets } from '../providers/siteplugins';
 import { CoreSitePluginsCallWSBaseDirective } from './call-ws-base';
 
 /** Base of what calls a web service when its element is tapped. */
@@ -35,6 +36,14 @@ export abstract class CoreSitePluginsCallWSOnClickBaseDirective extends CoreSite
         } finally {
             this.isRunning = false;
         }
+    }
+
+    /** Templates that send something turn stored answers off. That must not count as failed while it may still arrive. */
+    protected override getPreSetsForWS(): CoreSitePluginsWSPreSets | undefined {
+        const preSets = this.preSets();
+        const isChange = [preSets?.getFromCache, preSets?.saveToCache].every((isWanted) => isWanted !== undefined && !isWanted);
+
+        return isChange ? { ...preSets, isChange } : preSets;
     }
 
     private async callWithLoading(): Promise<void> {

@@ -7,7 +7,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreLangProvider } from '@providers/lang';
 import { CoreLoggerProvider } from '@providers/logger';
-import { CoreSite, CoreSiteWSPreSets } from '@providers/site';
+import { CoreSite, CoreSiteRequestPreSets, CoreSiteWSPreSets } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -40,6 +40,8 @@ export interface CoreSitePluginsDownload {
     dirPath?: string;
     siteId?: string;
 }
+
+export type CoreSitePluginsWSPreSets = CoreSiteWSPreSets & Pick<CoreSiteRequestPreSets, 'isChange'>;
 
 /** Talks with the plug-ins of a site, and knows what those of the current one have added to the app. */
 @Service()
@@ -103,12 +105,12 @@ export class CoreSitePluginsProvider {
     }
 
     /** Calls any web service. Plug-ins have their own change something so, too. */
-    async callWS<T = unknown>(method: string, data: object, preSets: CoreSiteWSPreSets = {}, siteId?: string): Promise<T> {
+    async callWS<T = unknown>(method: string, data: object, preSets: CoreSitePluginsWSPreSets = {}, siteId?: string): Promise<T> {
         const site = await this.sites.getSite(siteId);
         // The caller may use one record for calls with other arguments.
-        const cacheKey = preSets.cacheKey || this.getCallWSCacheKey(method, data);
+        const complete = { ...preSets, cacheKey: preSets.cacheKey || this.getCallWSCacheKey(method, data) };
 
-        return site.read(method, data, { ...preSets, cacheKey });
+        return preSets.isChange ? site.write(method, data, complete) : site.read(method, data, complete);
     }
 
     async invalidateCallWS(method: string, data: object, preSets: CoreSiteWSPreSets = {}): Promise<void> {

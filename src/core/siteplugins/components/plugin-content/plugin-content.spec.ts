@@ -114,7 +114,7 @@ describe('CoreSitePluginsPluginContentComponent', () => {
             answer(
                 `<form name="answer"><input name="text" value="mine"></form>
                  <button core-site-plugins-call-ws name="local_test_save" [params]="{ text: 'x', list: 'x', id: 1 }" useOtherDataForWS
-                    form="answer" successMessage refreshOnSuccess="true">Save</button>`,
+                    [preSets]="{ getFromCache: 0, saveToCache: 0 }" form="answer" successMessage refreshOnSuccess="true">Save</button>`,
                 { list: [1, 2] },
             ),
         );
@@ -126,7 +126,7 @@ describe('CoreSitePluginsPluginContentComponent', () => {
         expect(sitePlugins.callWS).toHaveBeenCalledExactlyOnceWith(
             'local_test_save',
             { text: 'mine', list: '[1,2]', id: 1 },
-            undefined,
+            { getFromCache: 0, saveToCache: 0, isChange: true },
         );
         expect(sitePlugins.invalidateCallWS).toHaveBeenCalledOnce();
         expect(TestBed.inject(TestOverlays).toasts).toHaveLength(1);
