@@ -3,10 +3,10 @@ import { headersForApps } from './headers.ts';
 
 /**
  * How a failing answer looks: an error page with status 500, a connection that breaks, a page in place of data, data that end
- * in the middle, an answer that stops there without an end, or one that never comes, although the site has done what was asked or
- * because that never got there. With 403 and 200 comes a reason as data, as some sites send it in place of a file.
+ * in the middle although the site has done what was asked, an answer that stops there without an end, or one that never comes. With 403
+ * and 200 comes a reason as data, as some sites send it in place of a file.
  */
-export type Failure = 'error500' | 'error403' | 'error200' | 'cut' | 'html' | 'truncated' | 'stall' | 'unheard' | 'silence';
+export type Failure = 'error500' | 'error403' | 'error200' | 'cut' | 'html' | 'truncated' | 'stall' | 'silence';
 
 interface FailureRule {
     on: string;
@@ -119,9 +119,6 @@ export class Switches {
             case 'stall':
                 exchange.response.writeHead(200, { 'Content-Type': 'application/json' });
                 exchange.response.write('{"courses":[{"id":2,"fullna');
-                return true;
-            case 'unheard':
-                await work?.();
                 return true;
             case 'silence':
                 return true;

@@ -150,6 +150,8 @@ test('questions are seen at a glance, checked as one goes, and tried again', asy
         await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
     };
     await player.getByLabel('Starboard').check();
+    // The connection breaks off when the site has checked it, and would count a second time too.
+    site.control.fail('truncated', 'mod_quiz_process_attempt', 1);
     await press('Check');
     const first = player.getByRole('region', { name: 'Question 1' });
     await expect(first).toBeFocused();

@@ -299,6 +299,25 @@ describe('An attempt that is made offline', () => {
         expect(await sync(play)).toMatchObject({ warnings: [] });
     });
 
+    it('counts a button once whose answer got lost, also when the page can be read anew only later', async () => {
+        const play = { ...(await takeAway('Three tries for each')), offline: false };
+        setOnline(true);
+        const { check, choose, page } = await showPage(play);
+        choose(1, '0');
+        tests.site.control.fail('truncated', 'mod_quiz_process_attempt', 1);
+        await page.press(check(1));
+
+        choose(2, '0');
+        tests.site.control.fail('truncated', 'mod_quiz_process_attempt', 1);
+        tests.site.control.fail('error500', 'mod_quiz_get_attempt_data');
+        await expect(page.press(check(2))).rejects.toThrow();
+        tests.site.control.behave();
+        await page.handInOnTheWay();
+        await page.press(check(2));
+        const { questions } = await quizzes().getAttemptData(play.attempt.id, 0, play.preflightData, fresh);
+        expect(questions.map(({ status }) => status).slice(0, 2)).toEqual(['Tries remaining: 2', 'Tries remaining: 2']);
+    });
+
     it('keeps the other answers of a page when one is checked', async () => {
         const name = 'Who checks as they go?';
         tests.site.control.changeModule((await tests.getModule(name)).id, { settings: { allowofflineattempts: true } });

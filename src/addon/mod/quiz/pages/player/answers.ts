@@ -125,8 +125,8 @@ export class AddonModQuizAnswers {
     private readonly checks = new WeakMap<AddonModQuizQuestionWSData, CoreQuestionNamedValue>();
     /** The questions that may have been handed in since their checks came: the site takes no more of them until they have caught up. */
     private readonly behind = new Set<number>();
-    /** The page as the site had it when it was last asked for its checks. */
-    private onSite: readonly AddonModQuizQuestionWSData[] = [];
+    /** What is on screen, as the site had it when it was last asked for its checks. */
+    private readonly onSite = new WeakMap<readonly AddonModQuizQuestionWSData[], readonly AddonModQuizQuestionWSData[]>();
     /** What was left on the device of the questions that are about to be there. */
     private left: AddonModQuizLeftAnswer[] = [];
     private catchingUp?: Promise<void>;
@@ -349,9 +349,9 @@ export class AddonModQuizAnswers {
 
             return this.handInOnline({}, way);
         });
-        // A site that is asked anything after the end closes the attempt. But some tell their time only with that.
-        const mayAsk = !this.clock.isKnown(this.shown.play()!.siteId) || this.getTimeLeft() > this.saveTime;
-        if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && mayAsk) {
+        // Some sites tell their time only with that.
+        const mustAsk = !this.clock.isKnown(this.shown.play()!.siteId);
+        if (state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS && (mustAsk || this.mayAsk())) {
             await this.followSite().catch(() => void this.catchUp());
         }
 
@@ -360,11 +360,10 @@ export class AddonModQuizAnswers {
 
     private async handInOnline(more: CoreQuestionAnswers, way: Way): Promise<string> {
         const { attempt, preflightData, siteId } = this.shown.play()!;
-        const before = this.onSite;
         const send = (answers: CoreQuestionAnswers) => {
             // What a button asks for may have been done, and only the answer got lost. Then it is no more, and would count twice.
-            const isOffered = ([name]: [string, unknown]) =>
-                this.onSite === before || this.onSite.some(({ html }) => html.includes(`"${name}"`));
+            const onSite = this.onSite.get(this.shown.questions());
+            const isOffered = ([name]: [string, unknown]) => !onSite || onSite.some(({ html }) => html.includes(`"${name}"`));
             const open = Object.fromEntries(Object.entries(more).filter(isOffered));
 
             return this.quizzes.processAttemptOnline(
@@ -455,7 +454,9 @@ export class AddonModQuizAnswers {
         try {
             return await this.sendChanged(send, way);
         } catch (error) {
-            if (!isOutOfSequence(error) || (way.isUrgent && !this.catchingUp && !moved.size)) {
+            // A button may have done its work, and only the answer got lost. That shows in the page as the site has it now.
+            const isInDoubt = 'slot' in way && !offline && !this.utils.isWebServiceError(error) && this.mayAsk();
+            if (!isInDoubt && (!isOutOfSequence(error) || (way.isUrgent && !this.catchingUp && !moved.size))) {
                 throw error;
             }
             await (way.isUrgent ? this.catchingUp : this.followSite(way))?.catch(() => {
@@ -715,8 +716,7 @@ export class AddonModQuizAnswers {
     }
 
     private async followUntilThere(): Promise<void> {
-        // A site that is asked anything after the end closes the attempt.
-        while (this.behind.size && !this.shown.play()!.offline && this.getTimeLeft() > this.saveTime) {
+        while (this.behind.size && !this.shown.play()!.offline && this.mayAsk()) {
             try {
                 // With the new checks the site would take an older answer for the newest.
                 await this.followSite({ isAutomatic: true });
@@ -743,7 +743,7 @@ export class AddonModQuizAnswers {
             // Those on screen by now are newer.
             return;
         }
-        this.onSite = questions;
+        this.onSite.set(before, questions);
         const checks = Object.fromEntries(
             questions.flatMap(({ slot, html }) => {
                 const check = this.helper.getQuestionSequenceCheckFromHtml(html);
@@ -825,6 +825,11 @@ export class AddonModQuizAnswers {
     /** A site may end the attempt when it finds answers too late, and without them. The hand-in takes them in time. */
     private isTooLate(delay = 0): boolean {
         return !this.shown.play()!.offline && this.getTimeLeft() - delay < 2 * this.saveTime;
+    }
+
+    /** Whether there is time left for a question. A site that is asked anything after the end closes the attempt. */
+    private mayAsk(): boolean {
+        return this.getTimeLeft() > this.saveTime;
     }
 
     /** Seconds until the end of the attempt. */
