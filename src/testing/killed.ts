@@ -61,7 +61,8 @@ export async function killInEachStep(tests: ActivityTests, writing: TestWriting)
         isDone = await Promise.race([sending, death.then(() => false)]);
         await tests.restart();
         const draft = await readDraft();
-        await writing.synchronise();
+        // What may still be on its way is asked for again a little later.
+        await vi.waitFor(() => writing.synchronise(), { interval: 500 });
         const place = { activityId: writing.activityId };
         const refused = await TestBed.inject(CoreSyncProvider).getRefusedWork(writing.component, place, tests.siteId);
         const found = [draft, ...(await writing.readSite()), ...refused.map((work) => work.text)];

@@ -506,11 +506,21 @@ describe('What students hand in and get back', () => {
         await shows('Better.');
     });
 
+    /** The comment on a work as a grader sees it, beside what opens the form for it. */
+    const showComment = async (inputs: object) => {
+        const fixture = TestBed.createComponent(AddonModAssignFeedbackCommentsComponent);
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        await vi.waitUntil(() => fixture.componentInstance['loaded']());
+
+        return fixture.componentInstance;
+    };
+
     /** Has a grader write a comment in the form that opens next. */
     const writeNext = (change: (shown: string) => string) =>
         vi.spyOn(TestBed.inject(CoreModals), 'open').mockImplementationOnce(async (_page, given) => {
-            const { plugin, save } = given as { plugin: AddonModAssignPlugin; save(data: object): Promise<void> };
-            const shown = TestBed.inject(AddonModAssignProvider).getSubmissionPluginText(plugin);
+            const { read, save } = given as { read(): Promise<AddonModAssignPlugin>; save(data: object): Promise<void> };
+            const shown = TestBed.inject(AddonModAssignProvider).getSubmissionPluginText(await read());
             await save({ assignfeedbackcomments_editor: change(shown) });
         });
 
@@ -529,16 +539,14 @@ describe('What students hand in and get back', () => {
         tests.site.control.addFile(name, `assignfeedback_comments/feedback/${gradeId}/crab.png`);
         const plugin = (await read()).feedback!.plugins!.find(({ type }) => type === 'comments')!;
 
-        const fixture = TestBed.createComponent(AddonModAssignFeedbackCommentsComponent);
-        const inputs = { assign, plugin, userId: userid, canEdit: true };
-        Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+        const shownComment = await showComment({ assign, plugin, userId: userid, canEdit: true });
         const edit = async (change: (text: string) => string) => {
             writeNext((shown) => {
                 expect(shown).toContain(`/${gradeId}/crab.png"`);
 
                 return change(shown);
             });
-            await fixture.componentInstance['editComment']();
+            await shownComment['editComment']();
             const data: AddonModAssignPluginData = {};
             await TestBed.inject(AddonModAssignFeedbackDelegate).preparePluginFeedbackData(assign.id, userid!, plugin, data);
 
@@ -623,11 +631,10 @@ describe('What students hand in and get back', () => {
         const comment = async (text: string) => {
             const { feedback, lastattempt } = await readStatus();
             const plugin = feedback!.plugins!.find(({ type }) => type === 'comments')!;
-            const fixture = TestBed.createComponent(AddonModAssignFeedbackCommentsComponent);
-            const inputs = { assign, submission: lastattempt!.submission, plugin, userId: userid, canEdit: true };
-            Object.entries(inputs).forEach(([input, value]) => fixture.componentRef.setInput(input, value));
+            const submission = lastattempt!.submission;
+            const shown = await showComment({ assign, submission, plugin, userId: userid, canEdit: true });
             writeNext(() => text);
-            await fixture.componentInstance['editComment']();
+            await shown['editComment']();
         };
 
         const german = '<span lang="de" class="multilang">Eine Krabbe</span>';
