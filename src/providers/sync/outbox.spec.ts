@@ -786,6 +786,14 @@ describe('CoreOutbox', () => {
         expect(await getWaiting()).toEqual(['late']);
     });
 
+    it('says of work that it waits where there is no connection, however lately something else has arrived', async () => {
+        const tell = () => TestBed.inject(CoreWorkUnderWay).tell('core.notsent', 'forum', 1, 'a');
+        await sync.outbox.submit({ topic: 1, name: 'one', text: 'one' });
+        expect(tell()).toBe('core.sending');
+        isOnline = false;
+        expect(tell()).toBe('core.notsent');
+    });
+
     it('has the app read anew what a slow site took after all', async () => {
         const answer = Promise.withResolvers<void>();
         const refreshed: string[] = [];

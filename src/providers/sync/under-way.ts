@@ -1,5 +1,6 @@
 import { inject, Service, signal } from '@angular/core';
 
+import { CoreAppProvider } from '../app';
 import { CoreSitesProvider } from '../sites';
 
 /** For how long work that has arrived still counts as being sent, in milliseconds: screens that show it are loading anew. */
@@ -8,6 +9,7 @@ const ARRIVAL_TIME = 10000;
 /** Knows what is on its way to the sites, and says so wherever a screen shows work that its site does not have yet. */
 @Service()
 export class CoreWorkUnderWay {
+    private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
     /** What each delivery holds, as keys. */
     private readonly deliveries = signal<readonly (readonly string[])[]>([]);
@@ -47,7 +49,7 @@ export class CoreWorkUnderWay {
     ): Text | 'core.sending' {
         const key = this.getKey(component, id, siteId);
 
-        return this.deliveries().some((keys) => keys.includes(key)) ? 'core.sending' : text;
+        return this.deliveries().some((keys) => keys.includes(key)) && this.app.isOnline() ? 'core.sending' : text;
     }
 
     private getKey(component: string, id: string | number, siteId: string): string {
