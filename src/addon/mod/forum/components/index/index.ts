@@ -285,6 +285,10 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         const entries = (await this.nameGroups(discussions)).map((entry) =>
             opened.has(Number(entry.discussion)) ? { ...entry, numunread: 0 } : entry,
         );
+        if (!page) {
+            // Just before the list, or what is sent meanwhile would stand there twice.
+            await this.showWaiting(Number(instance));
+        }
 
         return { entries, canLoadMore };
     }
@@ -318,25 +322,30 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     }
 
     private async loadDiscussions({ id }: AddonModForumData): Promise<void> {
-        const [first, waiting, replies] = await Promise.all([
-            this.paged.load().catch((error: unknown) => ({ error })),
-            this.offline.getNewDiscussions(id, this.siteId).then((discussions) => this.nameGroups(discussions)),
-            this.offline.getForumReplies(id, this.siteId),
-        ]);
-        if (first && !waiting.length) {
+        const first = await this.paged.load().catch((error: unknown) => ({ error }));
+        if (!first) {
+            return;
+        }
+        await this.showWaiting(id);
+        if (!this.offlineDiscussions().length) {
             throw first.error;
         }
+        // Who wrote something sees it, even if nothing else can be shown.
+        this.paged.canLoadMore.set(true);
+        this.paged.loadMoreError.set(true);
+    }
+
+    private async showWaiting(forumId: number): Promise<void> {
+        const [waiting, replies] = await Promise.all([
+            this.offline.getNewDiscussions(forumId, this.siteId).then((discussions) => this.nameGroups(discussions)),
+            this.offline.getForumReplies(forumId, this.siteId),
+        ]);
         const counts = new Map<number, number>();
         for (const { discussionid } of replies) {
             counts.set(discussionid, (counts.get(discussionid) ?? 0) + 1);
         }
         this.offlineDiscussions.set(waiting);
         this.offlineReplies.set(counts);
-        if (first) {
-            // Who wrote something sees it, even if nothing else can be shown.
-            this.paged.canLoadMore.set(true);
-            this.paged.loadMoreError.set(true);
-        }
     }
 
     private showChange(): void {
