@@ -92,6 +92,12 @@ describe('CoreSite', () => {
             expect(call.mock.calls.map(([, , { isChange }]) => !!isChange).sort()).toEqual([false, true]);
         });
 
+        it('sends at once and alone what a site takes only for a short time', async () => {
+            call.mockReturnValue({});
+            await Promise.all([read(), site.write('core_get'), site.write('core_get', {}, { isUrgent: true })]);
+            expect(call.mock.calls.map(([method, , { isUrgent }]) => [method, !!isUrgent])[0]).toEqual(['core_get', true]);
+        });
+
         it('fails one request of a batch without its neighbours, whatever is wrong with its answer', async () => {
             call.mockReturnValue({
                 responses: [

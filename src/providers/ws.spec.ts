@@ -129,6 +129,16 @@ describe('CoreWSProvider', () => {
         await lost;
     });
 
+    it('gives up what a site takes only for a minute while it can be sent again, also on the road', async () => {
+        vi.useFakeTimers();
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isNetworkAccessLimited').mockReturnValue(true);
+        const lost = expect(call({ isChange: true, isUrgent: true })).rejects.toThrow();
+        const [request] = sent();
+        await vi.advanceTimersByTimeAsync(31_000);
+        expect(request.cancelled).toBe(true);
+        await lost;
+    });
+
     it('takes what a firewall turns away for refused, as long as the site answers other requests', async () => {
         const getCode = async (isSiteThere: boolean) => {
             const failure = call().catch(({ errorcode }) => errorcode);

@@ -216,7 +216,7 @@ export class CoreWSProvider {
         let response: HttpResponse<unknown>;
         try {
             const sentAt = Date.now();
-            response = await receive(request, this.http.getPatience(preSets.isChange));
+            response = await receive(request, this.http.getPatience(preSets));
             preSets.noteDate?.(response.headers.get('Date'), sentAt);
         } catch (error) {
             // There is none where nothing came in time.

@@ -326,7 +326,8 @@ export class CoreSiteRequests {
                 typeExpected,
                 responseExpected,
                 splitRequest,
-                isChange: preSets.isChange && !preSets.isUrgent,
+                isChange: preSets.isChange,
+                isUrgent: preSets.isUrgent,
                 noteDate: (date, sentAt) => this.site.id && CoreSiteClock.instance.noteDate(date, this.site.id, sentAt),
             },
         };
@@ -500,12 +501,12 @@ export class CoreSiteRequests {
 
     private callOrEnqueueRequest(request: PreparedRequest): Promise<CoreSiteAnswer> {
         const { cacheId, data, preSets, wsPreSets } = request;
-        const { skipQueue, reusePending, splitRequest } = preSets;
+        const { isUrgent, skipQueue, reusePending, splitRequest } = preSets;
         const list = splitRequest && data[splitRequest.param];
         // A batch would hold the list whole.
         const mustSplit = Array.isArray(list) && list.length > splitRequest!.maxLength;
         const queue = wsPreSets.isChange ? this.changeQueue : this.queue;
-        if (skipQueue || mustSplit || !this.site.wsAvailable(BATCH_FUNCTION)) {
+        if (isUrgent || skipQueue || mustSplit || !this.site.wsAvailable(BATCH_FUNCTION)) {
             return queue.send(request);
         }
 

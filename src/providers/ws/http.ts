@@ -9,7 +9,7 @@ import { CoreAppProvider } from '@providers/app';
 import { CoreFile, CoreFileProvider } from '@providers/file';
 import { maskSecrets } from '@providers/utils/secrets';
 
-import { CoreWSHttpRequestOptions } from './records';
+import { CoreWSHttpRequestOptions, CoreWSPreSets } from './records';
 
 export const REST_ENDPOINT = '/webservice/rest/server.php?brelvowsrestformat=json';
 
@@ -50,7 +50,11 @@ export class CoreWSHttp {
     }
 
     /** The same for a call. One that changes something must not count as failed, and go again, while it may still arrive. */
-    getPatience(isChange = false): number {
+    getPatience({ isChange, isUrgent }: Pick<CoreWSPreSets, 'isChange' | 'isUrgent'>): number {
+        if (isUrgent) {
+            return CoreConstants.WS_TIMEOUT;
+        }
+
         return isChange ? ARRIVAL_TIME : this.requestTimeout;
     }
 

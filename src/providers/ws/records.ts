@@ -50,6 +50,8 @@ export interface CoreWSPreSets {
     splitRequest?: CoreWSPreSetsSplitRequest;
     /** Whether it is there to change something, and not to read. */
     isChange?: boolean;
+    /** Whether a site takes it only for a short time: then it has to fail while there is time to send it again. */
+    isUrgent?: boolean;
     /** Hears the date of the answer, if the site lets the app read it, and when the device had asked. */
     noteDate?(date: string | null, sentAt: number): void;
 }
