@@ -21,6 +21,7 @@ import { CoreInitDelegate } from '@providers/init';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSExternalFile, CoreWSProvider } from '@providers/ws';
 
+import { CoreFilepoolFiles } from './files';
 import { CoreFilepoolProvider } from './filepool-for-scripts';
 import { CoreFilepoolQueue } from './queue';
 import type { CoreFilepoolComponentFileEventData } from './records';
@@ -524,6 +525,7 @@ describe('the file pool', () => {
     it.each([
         // Files of 2 MB each that a text has, on Wi-Fi and on a phone that does not say what it is on.
         [true, 100, ['a.pdf', 'film.mp4', 'b.pdf', 'c.pdf', 'sound.mp3']],
+        [true, 30, ['a.pdf', 'film.mp4', 'b.pdf', 'c.pdf']],
         [true, 10, ['a.pdf', 'b.pdf', 'c.pdf']],
         [false, 100, ['a.pdf', 'b.pdf']],
     ])(
@@ -544,6 +546,27 @@ describe('the file pool', () => {
             expect(fetched).toEqual(expected);
         },
     );
+
+    it('leaves most of the free space to what people ask for, however many films an activity has', async () => {
+        const isFree = vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(true);
+        vi.spyOn(files, 'calculateFreeSpace').mockResolvedValue(500e6);
+        const list = (...sizes: number[]) =>
+            sizes.map((filesize) => ({ fileurl: `${demo.url}/pluginfile.php/1/mod_book/chapter/${filesize}.mp4`, filesize }));
+        const choose = async (offered: CoreWSExternalFile[], componentId = 1) => {
+            const chosen = await TestBed.inject(CoreFilepoolFiles).chooseUnasked({ siteId, component, componentId }, offered);
+
+            return [...chosen].map(({ filesize }) => filesize);
+        };
+        const films = list(40e6, 25e6, 20e6, 30e6);
+        expect(await choose(films)).toEqual([20e6, 25e6]);
+        // As when it is opened again before they are here.
+        expect(await choose(films)).toEqual([20e6, 25e6]);
+        expect(await choose(films, 2)).toEqual([20e6, 25e6]);
+
+        // What came on Wi-Fi cost nothing.
+        isFree.mockReturnValue(false);
+        expect(await choose(list(1e5, 20e6))).toEqual([1e5]);
+    });
 
     it('has a style sheet refer to local copies, reference by reference', async () => {
         const list = await getModuleFiles(siteId, 1003, 'Two hundred pictures');

@@ -29,7 +29,7 @@ const MAX_PLAYED = MEGABYTE;
 /** What one activity may cost on mobile data before anybody asks for more of it. */
 const MOBILE_LIMIT = 5 * MEGABYTE;
 
-/** What a film or sound takes at most of the free space: the rest is for what people do ask for. */
+/** What the films and sounds of one activity take at most of the free space: the rest is for what people do ask for. */
 const MAX_SHARE = 0.1;
 
 /** How long a busy disk may take to tell the free space, in milliseconds. */
@@ -41,34 +41,42 @@ export class CoreFilepoolUnasked {
     private readonly app = inject(CoreAppProvider);
     private readonly files = inject(CoreFileProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
-    /** What was accepted on mobile data, by owner and file. */
+    /** The sizes of what was accepted up to a limit, by its kind and owner, and by file. */
     private readonly accepted = new Map<string, Map<string, number>>();
     /** In bytes, while it is being measured. */
     private freeSpace?: Promise<number>;
 
-    async accepts({ fileId, url, size, owner, isShown }: CoreFilepoolOffer): Promise<boolean> {
+    async accepts(offer: CoreFilepoolOffer): Promise<boolean> {
+        const { url, size, isShown } = offer;
         const isLongPlayed = size > MAX_PLAYED && this.isPlayed(url);
         if (this.app.isDataFree()) {
-            return this.shouldDownload(size) && (!isLongPlayed || size <= (await this.measureFreeSpace()) * MAX_SHARE);
+            return (
+                this.shouldDownload(size) &&
+                (!isLongPlayed || this.fits(offer, 'films', (await this.measureFreeSpace()) * MAX_SHARE))
+            );
         }
         if (isLongPlayed) {
             return false;
         }
-        if (isShown) {
-            return this.shouldDownload(size);
-        }
-        const key = `${owner.siteId}/${owner.component}/${owner.componentId}`;
+
+        return isShown ? this.shouldDownload(size) : this.fits(offer, 'mobile', MOBILE_LIMIT);
+    }
+
+    shouldDownload(size: number): boolean {
+        return size < (this.app.isDataFree() ? CoreConstants.WIFI_DOWNLOAD_THRESHOLD : CoreConstants.DOWNLOAD_THRESHOLD);
+    }
+
+    /** Whether a file stays within a limit with what its activity got before, also if that is still on its way. Then it counts, too. */
+    private fits({ fileId, size, owner }: CoreFilepoolOffer, kind: 'films' | 'mobile', limit: number): boolean {
+        const key = `${kind}/${owner.siteId}/${owner.component}/${owner.componentId}`;
         const accepted = this.accepted.get(key) ?? new Map<string, number>();
-        const isAccepted = accepted.has(fileId) || sum([...accepted.values(), size]) <= MOBILE_LIMIT;
+        const others = [...accepted].filter(([id]) => id !== fileId).map(([, otherSize]) => otherSize);
+        const isAccepted = sum([...others, size]) <= limit;
         if (isAccepted) {
             this.accepted.set(key, accepted.set(fileId, size));
         }
 
         return isAccepted;
-    }
-
-    shouldDownload(size: number): boolean {
-        return size < (this.app.isDataFree() ? CoreConstants.WIFI_DOWNLOAD_THRESHOLD : CoreConstants.DOWNLOAD_THRESHOLD);
     }
 
     private measureFreeSpace(): Promise<number> {
