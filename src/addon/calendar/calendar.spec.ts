@@ -8,6 +8,8 @@ import { SystemNotices } from '@core/platform/classes/system-notices';
 import { DeviceLocalNotifications } from '@device/local-notifications';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLocalNotificationsProvider } from '@providers/local-notifications';
+import { CoreSite } from '@providers/site';
+import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
@@ -142,7 +144,14 @@ describe('Calendar', () => {
         siteId = await logIn(site.url, 'teacher');
         setOnline(false);
         expect([await calendar.canCreateEvents(), await calendar.getAllowedEventTypes()]).toEqual([true, ['user']]);
+        // Where nothing may be kept for later, an event would be written in vain.
+        const isOfflineDisabled = vi.spyOn(CoreSite.prototype, 'isOfflineDisabled').mockReturnValue(true);
+        expect(await calendar.canCreateEvents()).toBe(false);
+        isOfflineDisabled.mockRestore();
+
         setOnline(true);
+        // A slow site is waited for: else an event for the class would become the teacher's own.
+        vi.spyOn(TestBed.inject(CoreSiteSilence), 'outlasts').mockResolvedValue(true);
         const types = await calendar.getAllowedEventTypes();
         expect(types).toContain('course');
         setOnline(false);

@@ -201,16 +201,20 @@ export class AddonCalendarProvider {
     /** The types of events that the user may create. */
     async getAllowedEventTypes(courseId?: number, siteId?: string): Promise<AddonCalendarEventType[]> {
         const site = await this.sites.getSite(siteId);
-        const { allowedeventtypes = [] } = await site.read<{ allowedeventtypes?: string[] }>(
-            'core_calendar_get_allowed_event_types',
-            courseId ? { courseid: courseId } : {},
-            {
-                cacheKey: `${this.getAllowedTypesPrefix()}${courseId || 0}`,
-                shape: { 'allowedeventtypes?': [''] },
+        const { allowedeventtypes = [] } = await site
+            .read<{ allowedeventtypes?: string[] }>(
+                'core_calendar_get_allowed_event_types',
+                courseId ? { courseid: courseId } : {},
+                { cacheKey: `${this.getAllowedTypesPrefix()}${courseId || 0}`, shape: { 'allowedeventtypes?': [''] } },
+            )
+            .catch((error) => {
+                if (this.utils.isWebServiceError(error) || site.isOfflineDisabled()) {
+                    throw error;
+                }
+
                 // Hardly any site keeps people from events of their own, and it tells them when it gets one.
-                standIn: async () => ({ allowedeventtypes: [AddonCalendarProvider.TYPE_USER] }),
-            },
-        );
+                return { allowedeventtypes: [AddonCalendarProvider.TYPE_USER] };
+            });
 
         return EVENT_TYPES.filter((type) => allowedeventtypes.includes(type));
     }
