@@ -228,7 +228,7 @@ test('each pupil gets into their own account, one after the other on one device'
     // The browser goes on with the login that it has, and asks nobody.
     await addSite(app, site.url);
     await openBrowser();
-    await expect(dialog(app)).toContainText(/Your browser is still logged in to .*Amara Okafor/);
+    await expect(dialog(app)).toContainText(/Your browser is logged in to .*Amara Okafor/);
     const opened = context.waitForEvent('page');
     await dialog(app).getByRole('button', { name: 'Log in as somebody else' }).click();
     const page = await opened;
