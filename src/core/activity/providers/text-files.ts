@@ -53,7 +53,8 @@ export class CoreCourseTextFiles {
     /**
      * Downloads what texts among these files show from elsewhere.
      *
-     * @param isUnasked Whether films, sounds and large packages wait until somebody plays them. Then this gives whether there were none.
+     * @param isUnasked Whether somebody has only opened the activity. Then what `CoreFilepoolUnasked` does not accept waits until it is
+     * played, and this gives whether there was none of it.
      */
     async downloadEmbedded(
         contents: CoreCourseModuleContent[] = [],
