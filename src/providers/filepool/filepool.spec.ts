@@ -524,28 +524,22 @@ describe('the file pool', () => {
 
     it.each([
         // Files of 2 MB each that a text has, on Wi-Fi and on a phone that does not say what it is on.
-        [true, 100, ['a.pdf', 'film.mp4', 'b.pdf', 'c.pdf', 'sound.mp3']],
-        [true, 30, ['a.pdf', 'film.mp4', 'b.pdf', 'c.pdf']],
-        [true, 10, ['a.pdf', 'b.pdf', 'c.pdf']],
-        [false, 100, ['a.pdf', 'b.pdf']],
-    ])(
-        'fetches unasked what stands in a text, but no films where data cost or room is rare: %s, %i MB',
-        async (isFree, room, expected) => {
-            vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(isFree);
-            vi.spyOn(files, 'calculateFreeSpace').mockResolvedValue(room * 1024 * 1024);
-            vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileSize').mockResolvedValue(2 * 1024 * 1024);
-            const fetched: string[] = [];
-            for (const name of ['a.pdf', 'film.mp4', 'b.pdf', 'c.pdf', 'sound.mp3']) {
-                const url = demo.control.addFile('Two hundred pictures', `mod_label/intro/0/${name}`);
-                const isFetched = pool.download({ siteId, url, component, componentId: 1 }, { rule: {} }).then(
-                    () => fetched.push(name),
-                    () => undefined,
-                );
-                await isFetched;
-            }
-            expect(fetched).toEqual(expected);
-        },
-    );
+        [true, ['a.pdf', 'b.pdf', 'c.pdf']],
+        [false, ['a.pdf', 'b.pdf']],
+    ])('fetches unasked what stands in a text, but no films, and little where data cost: %s', async (isFree, expected) => {
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(isFree);
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'getRemoteFileSize').mockResolvedValue(2 * 1024 * 1024);
+        const fetched: string[] = [];
+        for (const name of ['a.pdf', 'film.mp4', 'b.pdf', 'c.pdf', 'sound.mp3']) {
+            const url = demo.control.addFile('Two hundred pictures', `mod_label/intro/0/${name}`);
+            const isFetched = pool.download({ siteId, url, component, componentId: 1 }, { rule: {} }).then(
+                () => fetched.push(name),
+                () => undefined,
+            );
+            await isFetched;
+        }
+        expect(fetched).toEqual(expected);
+    });
 
     it('leaves most of the free space to what people ask for, however many films an activity has', async () => {
         const isFree = vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(true);

@@ -438,10 +438,11 @@ export class CoreFilepoolFiles {
         });
         const sorted = (await Promise.all(offers)).sort((one, other) => one.size - other.size);
         const accepted = await Promise.all(
-            sorted.map(
-                ({ url, size, isStored }) =>
-                    isStored || this.unasked.accepts({ fileId: this.identity.getFileIdByUrl(url), url, size, owner, isShown }),
-            ),
+            sorted.map(({ url, size, isStored }) => {
+                const fileId = this.identity.getFileIdByUrl(url);
+
+                return isStored || this.unasked.accepts({ fileId, url, size, owner, isShown, isOpened: true });
+            }),
         );
 
         return new Set(sorted.filter((_, place) => accepted[place]).map(({ file }) => file));

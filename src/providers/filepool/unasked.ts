@@ -19,6 +19,8 @@ export interface CoreFilepoolOffer {
     owner: { siteId: string; component?: string; componentId?: CoreFilepoolComponentId };
     /** Whether people see it at once, so that it comes in any case. */
     isShown?: boolean;
+    /** Whether people have opened its activity, and not only a text that happens to hold it. */
+    isOpened?: boolean;
 }
 
 const MEGABYTE = 1024 * 1024;
@@ -47,16 +49,16 @@ export class CoreFilepoolUnasked {
     private freeSpace?: Promise<number>;
 
     async accepts(offer: CoreFilepoolOffer): Promise<boolean> {
-        const { url, size, isShown } = offer;
+        const { url, size, isOpened, isShown } = offer;
         const isLongPlayed = size > MAX_PLAYED && this.isPlayed(url);
+        if (isLongPlayed && !(isOpened && this.app.isDataFree())) {
+            return false;
+        }
         if (this.app.isDataFree()) {
             return (
                 this.shouldDownload(size) &&
                 (!isLongPlayed || this.fits(offer, 'films', (await this.measureFreeSpace()) * MAX_SHARE))
             );
-        }
-        if (isLongPlayed) {
-            return false;
         }
 
         return isShown ? this.shouldDownload(size) : this.fits(offer, 'mobile', MOBILE_LIMIT);
