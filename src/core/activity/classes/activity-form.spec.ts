@@ -15,6 +15,7 @@ import { CoreOfflineRow, CoreOfflineTable, integer, json, text } from '@provider
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
 import { writeInEditor } from '@testing/killed';
+import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 import { TestStack, TestStackModule } from '@testing/stack';
 
@@ -197,6 +198,15 @@ describe('A form of an activity', () => {
         late.autoDetectChanges();
         await vi.waitUntil(() => leave.mock.calls.length);
         expect(late.componentInstance.work.isReady()).toBe(false);
+    });
+
+    it('sends again what has changed since, where its page stays open', async () => {
+        const { page } = await open();
+        const place = { module: { id: 7, modname: 'test' }, courseId: 2, errorMessage: 'core.error', stays: true };
+        const send = (title: string) => page.work.send({ id: 5, title, body: '' }, place);
+        setOnline(false);
+        expect([await send('Ebb'), await send('Flood')]).toEqual([true, true]);
+        expect(await sync.entries.getAll({}, tests.siteId)).toMatchObject([{ title: 'Flood' }]);
     });
 
     it('has nothing left to lose while it begins anew, since somebody writes beside it', async () => {

@@ -189,7 +189,8 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
             complete = (await outboxFiles?.store(row, this.files, this.siteId)) ?? complete;
             try {
                 const { sent } = await outbox.submit(complete, this.siteId, undefined, draft);
-                this.waiting = sent ? undefined : complete;
+                // Where the page stays nothing holds it back, and what is saved next takes its place.
+                this.waiting = sent || place.stays ? undefined : complete;
 
                 return sent;
             } catch (error) {
