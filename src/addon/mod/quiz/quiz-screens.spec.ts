@@ -357,6 +357,19 @@ describe('The screens of quizzes', () => {
         expect([stack.names, process.mock.calls.length]).toEqual([['Quiz'], 1]);
     });
 
+    it('ask the site whether the time is up although what was handed in before is stuck', async () => {
+        const { fixture } = await answer();
+        const player = fixture.componentInstance;
+        const quizzes = TestBed.inject(AddonModQuizProvider);
+        const turnPage = vi.spyOn(quizzes, 'processAttempt').mockReturnValue(new Promise(() => undefined));
+        void player['changePage'](1);
+        await vi.waitUntil(() => turnPage.mock.calls.length);
+        vi.spyOn(TestBed.inject(CoreSiteClockProvider), 'isKnown').mockReturnValue(false);
+        const ask = vi.spyOn(quizzes, 'processAttemptOnline');
+        void player['endByTime']();
+        await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+    });
+
     it('offer to go on with an attempt that a busy site began only once people had gone back', async () => {
         const name = 'Do you know the tides?';
         const { element, module } = await tests.open<AddonModQuizIndexComponent>(name);

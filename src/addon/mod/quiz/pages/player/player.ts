@@ -667,9 +667,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         return !this.canReturn();
     }
 
-    /** The user may be in the middle of an answer. */
+    /**
+     * The user may be in the middle of an answer.
+     *
+     * @param isUrgent Whether the time may be up. Then what went before may hang for longer than the site waits.
+     */
     private handInQuietly(isUrgent = false): Promise<string> {
-        return this.turns.run('page', () => this.autoSave.handOver(() => this.answers.handInOnTheWay(isUrgent)));
+        const send = () => this.autoSave.handOver(() => this.answers.handInOnTheWay(isUrgent), isUrgent);
+
+        return isUrgent ? send() : this.turns.run('page', send);
     }
 
     /** The same for an attempt that is made offline, and which the site gets as a whole. */
