@@ -1,8 +1,11 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreModals } from '@navigation/modals';
 import { NavController } from '@navigation/nav-controller';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSyncProvider } from '@providers/sync';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { logIn, type RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { provideTesting } from '@testing/providers';
@@ -170,6 +173,42 @@ describe('Comments', () => {
             await list.loadMore(() => undefined);
         }
         expect(list.entries().map(({ id }) => id)).toEqual(ids);
+    });
+
+    it('open no form over another screen once one that was on its way is back', async () => {
+        setOnline(false);
+        await comments.addComment('Written in a tunnel', ...ITEM);
+        setOnline(true);
+        const answer = Promise.withResolvers<CoreCommentsComment[]>();
+        const sending = vi.spyOn(comments, 'addCommentOnline').mockReturnValue(answer.promise);
+        const open = vi.spyOn(TestBed.inject(CoreModals), 'open').mockResolvedValue(undefined);
+        const synced = syncNow();
+        await vi.waitUntil(() => sending.mock.calls.length);
+        const [contextLevel, instanceId, componentName, itemId, area] = ITEM;
+        const fixture = TestBed.createComponent(CoreCommentsViewerPage);
+        const item = { contextLevel, instanceId, componentName, itemId, area };
+        Object.entries(item).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        const viewer = fixture.componentInstance;
+        (await viewer['readWaiting']())();
+        const isHeld = () =>
+            TestBed.inject(CoreSyncProvider).isBlocked(CoreCommentsSyncProvider.COMPONENT, viewer['syncId'](), siteId);
+
+        const showLoading = vi.spyOn(TestBed.inject(CoreDomUtilsProvider), 'showModalLoading');
+        showLoading.mockReturnValueOnce({
+            dismiss: async () => undefined,
+            orCancel: () => Promise.reject(new CoreCanceledError()),
+            setText: () => undefined,
+        });
+        await viewer['addComment'](new Event('click'));
+        expect(isHeld()).toBe(false);
+
+        const adding = viewer['addComment'](new Event('click'));
+        expect(isHeld()).toBe(true);
+        fixture.destroy();
+        answer.resolve([]);
+        await Promise.all([adding, synced]);
+        expect(isHeld()).toBe(false);
+        expect(open).not.toHaveBeenCalled();
     });
 
     it('do not tell whose they are where the site gives their author another name', async () => {

@@ -153,12 +153,12 @@ export class CoreCommentsViewerPage implements OnInit {
         event.stopPropagation();
         const waiting = this.offlineComment();
         const editing = waiting && this.sync.comments.edit(waiting, this.siteId);
-        let result: Awaited<ReturnType<typeof this.openForm>>;
+        let result: Awaited<ReturnType<typeof this.openForm>> | undefined;
         try {
-            // Whoever waits for a silent site must see that something goes on.
-            const loading = editing && this.domUtils.showModalLoading();
-            const row = await editing?.row.finally(() => void loading?.dismiss());
+            const row = editing && (await this.screen.ask(() => this.waitFor(editing.row)));
             result = await this.openForm(row?.content ?? '');
+        } catch (error) {
+            this.screen.showError(error, 'core.errorloadingcontent');
         } finally {
             editing?.end();
         }
@@ -181,6 +181,16 @@ export class CoreCommentsViewerPage implements OnInit {
             this.announceChange(added.length);
         }
         showWaiting();
+    }
+
+    /** Whoever waits for a silent site sees that something goes on, and may leave it. */
+    private async waitFor<T>(work: Promise<T>): Promise<T> {
+        const loading = this.domUtils.showModalLoading();
+        try {
+            return await loading.orCancel(work);
+        } finally {
+            void loading.dismiss();
+        }
     }
 
     private openForm(content: string) {
