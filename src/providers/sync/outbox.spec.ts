@@ -784,6 +784,10 @@ describe('CoreOutbox', () => {
         answer.reject(new Error('No connection'));
         await vi.waitUntil(() => tell() === 'core.notsent');
         expect(await getWaiting()).toEqual(['late']);
+        // Nor does it count as arrived when it fails while people still wait.
+        isSilent = false;
+        expect(await sync.outbox.submit({ topic: 2, name: 'next', text: 'next' })).toEqual({ sent: false });
+        expect(tell(2)).toBe('core.notsent');
     });
 
     it('says of work that it waits where there is no connection, however lately something else has arrived', async () => {

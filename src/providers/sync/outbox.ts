@@ -823,7 +823,7 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
                 if (delivery.taken.length || delivery.refused.length || delivery.failures.length) {
                     getSubmissions().forEach((submission) => (submission.outcome = delivery));
                 }
-                endNote?.(!delivery.remains);
+                endNote?.(!delivery.remains && !delivery.failures.length);
 
                 return delivery;
             })
