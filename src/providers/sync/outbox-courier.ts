@@ -263,6 +263,7 @@ export class OutboxCourier<Row extends object, Answer> {
         content,
         newest,
         departed,
+        leftAt,
         wasTaken = false,
         answer,
     }: OutboxUnsure<Row> & Partial<OutboxNote<Row>>): Promise<OutboxArrival<Answer> | undefined> {
@@ -289,7 +290,7 @@ export class OutboxCourier<Row extends object, Answer> {
                     content,
                     found.sort((a, b) => a.id - b.id),
                 );
-                if (!entry && state === 'sent' && this.rows.mayArrive(content, departed ?? 0, this.getTime())) {
+                if (!entry && state === 'sent' && this.rows.mayArrive(content, leftAt ?? 0)) {
                     // People are told in general words then that it waits.
                     throw CoreWSError.notReached('');
                 }
@@ -411,6 +412,7 @@ export class OutboxCourier<Row extends object, Answer> {
             uploads: this.getUploads(earlier, row),
             newest: sent ? sent.newest : await this.findNewest(row),
             departed: sent ? sent.departed : null,
+            leftAt: sent ? sent.leftAt : null,
             // What is gone has nothing to do with a new row of the same key.
             answer: earlier?.state === 'gone' ? undefined : earlier?.answer,
         };
@@ -453,8 +455,11 @@ export class OutboxCourier<Row extends object, Answer> {
         const site = await CoreSites.instance.getSite(this.siteId);
         let noting: Promise<void> | undefined;
         const noteAll = async () => {
-            for (const note of notes.filter(({ state }) => state !== 'sent')) {
-                Object.assign(note, { state: 'sent', departed: this.getTime() });
+            for (const note of notes) {
+                if (note.state !== 'sent') {
+                    Object.assign(note, { state: 'sent', departed: this.getTime() });
+                }
+                note.leftAt = Date.now() / 1000;
                 this.rows.noteDeparture(note.content);
                 await this.rows.setNote(note);
             }

@@ -32,8 +32,10 @@ export interface OutboxNote<Row> {
     uploads: OutboxUploads;
     /** The newest that was known to stand in the row's place on the site before the row was first sent. */
     newest: number | null;
-    /** When its request left, by the site's clock, in seconds: it can't have been made before. */
+    /** When its request left first, by the site's clock, in seconds: it can't have been made before. */
     departed: number | null;
+    /** When it left last, by the device's clock, in seconds: it can't arrive much later. */
+    leftAt: number | null;
     /** What the site answered to an earlier version that it has, if a later one has to change that. */
     answer?: unknown;
 }
@@ -47,7 +49,7 @@ class Memory {
     readonly owners = new Map<string, string>();
     /** The rows whose request has ended, whatever came of it. */
     readonly ended = new Set<string>();
-    /** When the site was first found to lack other rows that had left, by its clock, in seconds. */
+    /** When the site was first found to lack other rows that had left, by the device's clock, in seconds. */
     readonly missed = new Map<string, number>();
 }
 
@@ -119,7 +121,7 @@ export class OutboxRows<Row extends object> {
 
     /** Notes how far a row has come. */
     async setNote(note: OutboxNote<Row>): Promise<void> {
-        const { state, content, wasTaken, uploads, newest, departed, answer } = note;
+        const { state, content, wasTaken, uploads, newest, departed, leftAt, answer } = note;
         await this.db.insertRecord(OUTBOX_NOTES_TABLE, {
             id: this.getId(content),
             state,
@@ -128,6 +130,7 @@ export class OutboxRows<Row extends object> {
             uploads: JSON.stringify(uploads),
             newest,
             departed,
+            leftat: leftAt,
             answer: toText(answer),
         });
     }
@@ -146,15 +149,16 @@ export class OutboxRows<Row extends object> {
      * Whether a row that has left, and that the site lacks, may still be on its way. When the app is closed while the line is gone, the system
      * goes on with its request: that arrives at most as long after the line is back as it was gone.
      *
-     * @param departed When it left. Like the time of now, by the site's clock, in seconds.
+     * @param leftAt When it left last, as its note has it.
      */
-    mayArrive(row: Row, departed: number, now: number): boolean {
+    mayArrive(row: Row, leftAt: number): boolean {
         const { ended, missed } = this.memory;
         const id = this.getId(row);
+        const now = Date.now() / 1000;
         const missedAt = missed.get(id) ?? now;
         missed.set(id, missedAt);
 
-        return !ended.has(id) && now - departed < Math.min(2 * (missedAt - departed), ARRIVAL_TIME);
+        return !ended.has(id) && now - leftAt < Math.min(2 * (missedAt - leftAt), ARRIVAL_TIME);
     }
 
     /** Gives the first of some things on the site that is no other row of this table, and takes it for this one from then on. */
@@ -268,7 +272,9 @@ export class OutboxRows<Row extends object> {
         return Object.fromEntries(this.table.key.map((column) => [column, row[column] as string | number | null]));
     }
 
-    private parseNote({ state, taken, content, uploads, newest, departed, answer }: CoreOutboxNoteRecord): OutboxNote<Row> {
+    private parseNote(note: CoreOutboxNoteRecord): OutboxNote<Row> {
+        const { state, taken, content, uploads, newest, departed, leftat, answer } = note;
+
         return {
             state,
             wasTaken: taken === 1,
@@ -276,6 +282,7 @@ export class OutboxRows<Row extends object> {
             uploads: JSON.parse(uploads),
             newest,
             departed: departed ?? null,
+            leftAt: leftat ?? null,
             answer: answer ? JSON.parse(answer) : undefined,
         };
     }

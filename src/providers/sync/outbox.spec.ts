@@ -5,6 +5,7 @@ import { DatabaseError, DatabaseResult, DatabaseStatement, DeviceDatabases } fro
 import { CoreAppProvider } from '../app';
 import { CoreDbProvider } from '../db';
 import { CoreEventsProvider } from '../events';
+import { CoreSiteClockProvider } from '../site-clock';
 import { CoreSitesProvider } from '../sites';
 import { CoreFileProvider } from '../file';
 import { CoreSyncProvider } from '../sync';
@@ -988,26 +989,54 @@ describe('CoreOutbox', () => {
         });
     });
 
-    it('sends nothing anew that may still arrive since the app was closed while the line was gone', async () => {
-        vi.useFakeTimers({ toFake: ['Date'] });
-        const begun = Date.now();
-        const findOnSite = async ({ text }: Post) => listPosts(text);
-        start({ findOnSite, send: () => leave().then(() => new Promise(() => undefined)) });
-        await write(1, 'A');
-        void sync.outbox.sync(1);
-        await vi.waitUntil(() => getDb().countRecords(OUTBOX_NOTES_TABLE, { state: 'sent' }));
+    it.each([
+        ['', 0, false],
+        [', though the site tells its time only now', 0, true],
+        [', at a later try', 300, false],
+    ])(
+        'sends nothing anew that may still arrive since the app was closed while the line was gone%s',
+        async (_, after, isTold) => {
+            vi.useFakeTimers({ toFake: ['Date'] });
+            const begun = Date.now();
+            const setTime = (seconds: number) => vi.setSystemTime(begun + (after + seconds) * 1000);
+            const findOnSite = async ({ text }: Post) => listPosts(text);
+            const departure = Promise.withResolvers<void>();
+            let isCut = after > 0;
+            const send = async () => {
+                await leave();
+                if (isCut) {
+                    throw new Error('Cut');
+                }
+                departure.resolve();
+                await new Promise(() => undefined);
+            };
+            start({ findOnSite, send });
+            await write(1, 'A');
+            if (isCut) {
+                await expect(sync.outbox.sync(1)).rejects.toThrow('Cut');
+                isCut = false;
+                setTime(0);
+            }
+            void sync.outbox.sync(1);
+            await departure.promise;
 
-        start({ findOnSite });
-        for (const seconds of [40, 78]) {
-            vi.setSystemTime(begun + seconds * 1000);
-            await expect(sync.outbox.sync(1)).rejects.toThrow();
-        }
-        expect(world.posts).toEqual({});
-        vi.setSystemTime(begun + 82_000);
-        await sync.outbox.sync(1);
-        expect([world.posts['a'], await getWaiting()]).toEqual([['A'], []]);
-        vi.useRealTimers();
-    });
+            start({ findOnSite });
+            const syncAt = (seconds: number) => {
+                setTime(seconds);
+                if (isTold) {
+                    TestBed.inject(CoreSiteClockProvider).noteDate(new Date().toUTCString(), 'a', Date.now());
+                }
+
+                return sync.outbox.sync(1);
+            };
+            await expect(syncAt(40)).rejects.toThrow();
+            await expect(syncAt(78)).rejects.toThrow();
+            expect(world.posts).toEqual({});
+            await syncAt(82);
+            expect([world.posts['a'], await getWaiting()]).toEqual([['A'], []]);
+            vi.useRealTimers();
+        },
+    );
 
     it('goes on when the site refuses to say whether something arrived', async () => {
         for (const question of ['hasArrived', 'findOnSite'] as const) {

@@ -30,6 +30,8 @@ export interface CoreOutboxNoteRecord {
     newest: number | null;
     /** By the site's clock, in seconds: what has this content there was made then or later. Nothing as long as it has not left. */
     departed?: number | null;
+    /** By the device's clock, in seconds: when it left last. */
+    leftat?: number | null;
     /** JSON text of what the site answered to an earlier version, which a later one has to change. */
     answer?: string | null;
 }
@@ -99,6 +101,7 @@ export const outboxSchema: CoreSiteSchema = {
                 { name: 'uploads', type: 'TEXT', notNull: true },
                 { name: 'newest', type: 'INTEGER' },
                 { name: 'departed', type: 'INTEGER' },
+                { name: 'leftat', type: 'INTEGER' },
                 { name: 'answer', type: 'TEXT' },
             ],
         },
