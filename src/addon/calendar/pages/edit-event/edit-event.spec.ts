@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import dayjs from 'dayjs';
 
 import { type CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
@@ -78,6 +79,17 @@ describe('An event that was begun', () => {
 
         return { fixture, screen, enter, controls: screen['form'].controls };
     };
+
+    it('is made once by two taps where nothing may be stored', async () => {
+        vi.spyOn(CoreSite.prototype, 'isOfflineDisabled').mockReturnValue(true);
+        const { screen, enter } = await open();
+        enter('#addon-calendar-name', 'Tea');
+        await Promise.all([screen['save'](), screen['save']()]);
+        const time = new Date();
+        const day = { year: time.getFullYear(), month: time.getMonth() + 1, day: time.getDate() };
+        const answer = await tests.site.control.act('student', 'core_calendar_get_calendar_day_view', day);
+        expect((answer as { events: AddonCalendarEvent[] }).events.filter(({ name }) => name === 'Tea')).toHaveLength(1);
+    });
 
     it('is for the same people when the app was stopped', async () => {
         vi.spyOn(AddonCalendarProvider.prototype, 'getAllowedEventTypes').mockResolvedValue(['course', 'user']);

@@ -135,6 +135,7 @@ export class AddonCalendarEditEventPage implements OnInit {
     /** Until then, a text that is back already must not make a choice of what an empty form begins with. */
     private areChoicesBack = false;
     private editing?: CoreSyncEditing;
+    private saving?: Promise<void>;
     /** The form as it was when it was complete. */
     private original?: AddonCalendarEventFormData;
 
@@ -207,7 +208,12 @@ export class AddonCalendarEditEventPage implements OnInit {
         };
     }
 
-    protected async save(): Promise<void> {
+    /** Whoever taps twice means one event. */
+    protected save(): Promise<void> {
+        return (this.saving ??= this.send().finally(() => (this.saving = undefined)));
+    }
+
+    private async send(): Promise<void> {
         // For whom it is may still be on its way back.
         await this.drafts.allBack(this.formElement());
         const problem = this.form.getProblem();
