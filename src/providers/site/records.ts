@@ -49,8 +49,8 @@ export interface CoreSiteWSPreSets {
     /** Whether to send the call at once and alone. */
     skipQueue?: boolean;
     /**
-     * Whether a site takes a change only for a short time, and knows it if it comes twice. Then it is not waited for as long as it may
-     * still arrive, so that there is time to send it again.
+     * Whether a change may come twice without harm, and something waits for its answer: it only asks, it says what was read, or the site
+     * takes it only for a short time. Then it is waited for no longer than a question, so that it can be sent again in time.
      */
     isUrgent?: boolean;
 }

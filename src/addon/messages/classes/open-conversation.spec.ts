@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreWSHttp } from '@providers/ws/http';
 import { useActivities } from '@testing/activities';
 
 import { AddonMessagesModule } from '../messages.module';
@@ -51,6 +52,26 @@ describe('An open conversation', () => {
         expect(mark).toHaveBeenCalledOnce();
         // Where all is unread, nobody has to be told so.
         expect(talk.readMarks.unreadFrom()).toBeUndefined();
+    });
+
+    it('does not stand still for long when the site was told in vain that it is read', async () => {
+        const talk = TestBed.runInInjectionContext(() => new AddonMessagesOpenConversation(tests.siteId));
+        await talk.showStored(undefined, TEACHER);
+        await talk.load();
+        const say = (text: string) =>
+            tests.site.control.act('teacher', 'core_message_send_messages_to_conversation', {
+                conversationid: talk.conversation()!.id,
+                messages: [{ text }],
+            });
+        vi.spyOn(CoreWSHttp.prototype, 'requestTimeout', 'get').mockReturnValue(2000);
+        tests.site.control.fail('silence', 'core_message_mark_all_conversation_messages_as_read');
+        await say('Bring an umbrella');
+        await talk.refresh();
+        await say('And boots');
+        await vi.waitFor(async () => {
+            await talk.refresh();
+            expect(talk.timeline.messages().at(-1)?.text).toContain('And boots');
+        });
     });
 
     it('marks where the first answer to what the user wrote begins', async () => {

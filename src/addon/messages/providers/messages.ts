@@ -154,7 +154,7 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         const site = await this.sites.getSite(siteId);
         const data = { messageid: messageId, timeread: this.time.timestamp() };
 
-        return site.write('core_message_mark_message_read', data);
+        return site.write('core_message_mark_message_read', data, { isUrgent: true });
     }
 
     /** @param otherUserId Whom the user talks to there, if it is one person. */
@@ -162,7 +162,10 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         const site = await this.sites.getSite(siteId);
         const userid = site.getUserId();
         const data = { userid, conversationid: conversationId };
-        await site.write('core_message_mark_all_conversation_messages_as_read', data, { responseExpected: false });
+        await site.write('core_message_mark_all_conversation_messages_as_read', data, {
+            responseExpected: false,
+            isUrgent: true,
+        });
         const read = { isread: true, unreadcount: null };
         // It opens from these, and would show old messages as new.
         const keys = [this.getCacheKeyForConversation(userid, conversationId)];
@@ -183,7 +186,7 @@ export class AddonMessagesProvider extends AddonMessagesDiscussionsReading {
         const site = await this.sites.getSite(siteId);
         const data = { useridto: site.getUserId(), useridfrom: userIdFrom };
 
-        return site.write<boolean>('core_message_mark_all_messages_as_read', data, { typeExpected: 'boolean' });
+        return site.write<boolean>('core_message_mark_all_messages_as_read', data, { typeExpected: 'boolean', isUrgent: true });
     }
 
     // Searches ask the site. Without it, what it said to the same words before will do.

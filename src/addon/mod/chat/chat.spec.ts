@@ -12,6 +12,7 @@ import { CoreEditorMessageDraft } from '@core/editor/classes/message-draft';
 import { CoreEditorOfflineProvider } from '@core/editor/providers/editor-offline';
 import { CoreApp } from '@providers/app';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreWSHttp } from '@providers/ws/http';
 
 import { AddonModChatModule } from './chat.module';
 import { AddonModChatRoom } from './classes/room';
@@ -235,6 +236,18 @@ describe('A chat', () => {
         fixture.destroy();
         await room.poll();
         expect(ask).not.toHaveBeenCalled();
+    });
+
+    it('does not look live for long when what it asked was lost on the way', async () => {
+        const { room } = await enter();
+        const { control } = tests.site;
+        vi.spyOn(CoreWSHttp.prototype, 'requestTimeout', 'get').mockReturnValue(500);
+        control.fail('silence', 'mod_chat_get_chat_latest_messages');
+        await room.poll();
+        expect(room.state()).toBe('interrupted');
+        control.behave();
+        control.fail('silence', 'mod_chat_login_user');
+        await expect(room.open()).rejects.toBeTruthy();
     });
 
     it('can be read without a connection once it was downloaded, in every group of the user', async () => {

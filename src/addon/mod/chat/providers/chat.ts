@@ -43,7 +43,7 @@ export class AddonModChatProvider {
     /** Goes into a chat. Gives the id by which the site knows from then on who talks. */
     async loginUser(chatId: number, siteId?: string): Promise<string> {
         const site = await this.sites.getSite(siteId);
-        const { chatsid } = await site.write<{ chatsid: string }>('mod_chat_login_user', { chatid: chatId });
+        const { chatsid } = await site.write<{ chatsid: string }>('mod_chat_login_user', { chatid: chatId }, { isUrgent: true });
         if (!chatsid) {
             throw CoreWSError.refused();
         }
@@ -79,6 +79,7 @@ export class AddonModChatProvider {
         const answer = await site.write<{ messages: (AddonModChatMessage | null)[]; chatnewlasttime?: number }>(
             'mod_chat_get_chat_latest_messages',
             params,
+            { isUrgent: true },
         );
 
         // One without a text says nothing, and must not keep the others from being heard.

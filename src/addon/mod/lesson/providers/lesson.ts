@@ -197,6 +197,7 @@ export class AddonModLessonProvider {
             return site.write<AddonModLessonPageDataResult>(
                 method,
                 this.withPassword({ lessonid: lessonId, ...params }, options),
+                { isUrgent: true },
             );
         }
 

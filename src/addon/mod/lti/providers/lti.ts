@@ -43,9 +43,11 @@ export class AddonModLtiProvider {
     /** Good for one launch: a tool refuses what it has seen before. So it is never stored. */
     async getLtiLaunchData(id: number, siteId?: string): Promise<AddonModLtiLaunchData> {
         const site = await this.sites.getSite(siteId);
-        const { endpoint, parameters } = await site.write<Partial<AddonModLtiLaunchData>>('mod_lti_get_tool_launch_data', {
-            toolid: id,
-        });
+        const { endpoint, parameters } = await site.write<Partial<AddonModLtiLaunchData>>(
+            'mod_lti_get_tool_launch_data',
+            { toolid: id },
+            { isUrgent: true },
+        );
         if (!endpoint) {
             throw new CoreError();
         }

@@ -147,11 +147,15 @@ export class AddonModWikiProvider {
         siteId?: string,
     ): Promise<AddonModWikiPageSection> {
         const site = await this.sites.getSite(siteId);
-        const { pagesection } = await site.write<{ pagesection?: AddonModWikiPageSection }>('mod_wiki_get_page_for_editing', {
-            pageid: pageId,
-            ...(section ? { section } : {}),
-            ...(lockOnly && site.isVersionGreaterEqualThan('3.2') ? { lockonly: 1 } : {}),
-        });
+        const { pagesection } = await site.write<{ pagesection?: AddonModWikiPageSection }>(
+            'mod_wiki_get_page_for_editing',
+            {
+                pageid: pageId,
+                ...(section ? { section } : {}),
+                ...(lockOnly && site.isVersionGreaterEqualThan('3.2') ? { lockonly: 1 } : {}),
+            },
+            { isUrgent: true },
+        );
         if (!pagesection) {
             throw new CoreError();
         }
