@@ -1171,6 +1171,20 @@ describe('An attempt that is made offline', () => {
             expect(chosen?.getAttribute('value')).toBe('1');
             await isForgotten(play);
         });
+
+        it('holds up nobody who goes on with it while the page that was handed in last is stuck on its way', async () => {
+            const { answer: choose, page, play } = await begin();
+            await choose('1');
+            page.autoSave.stopCheckChangesProcess();
+            const stuck = vi.spyOn(quizzes(), 'awaitHandIns').mockReturnValue(new Promise(() => undefined));
+            const sending = sync(play);
+            await vi.waitUntil(() => stuck.mock.calls.length);
+            const editing = TestBed.inject(AddonModQuizSyncProvider).startEditing(play.quiz.id);
+            await editing.ready;
+            await sending;
+            await isForgotten(play);
+            editing.end();
+        });
     });
 
     it('is given back by the words of what was chosen when the quiz is hidden before it arrives', async () => {

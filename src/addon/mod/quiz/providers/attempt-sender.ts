@@ -46,6 +46,9 @@ const LONGEST = 2 ** 31 - 1;
 export const isOutOfSequence = (error: unknown): boolean =>
     (error as Partial<CoreWSError> | undefined)?.errorcode === 'submissionoutofsequencefriendlymessage';
 
+const whenAborted = (signal: AbortSignal): Promise<unknown> =>
+    signal.aborted ? Promise.resolve() : new Promise((resolve) => signal.addEventListener('abort', resolve, { once: true }));
+
 /** Why files wait although they could be sent: nobody should wait for them. */
 export class AddonModQuizFilesLeft extends CoreWSError {}
 
@@ -144,11 +147,13 @@ export class AddonModQuizAttemptSender {
             });
         const wasLeft = this.left.has(`${siteId}#${row.id}`);
         try {
+            const { signal } = this.getStop(`${siteId}#${row.quizid}`);
             const left = await this.endings.getTimeLeft(row, siteId);
             if (left > 2 * GRACE) {
-                // Its page was left, and may have handed in the same a moment ago. Later there would be no time to wait for that.
+                // Its page was left, and may have handed in the same a moment ago. Later there would be no time to wait for that. Nor has
+                // anybody who goes on with the attempt: the site takes the same only once.
                 const handedIn = this.quizzes.awaitHandIns(row.id, siteId);
-                await Promise.race([handedIn, patienceEnd.get() ?? handedIn]);
+                await Promise.race([handedIn, patienceEnd.get() ?? handedIn, whenAborted(signal)]);
             }
             if (isEnding(left)) {
                 // A site that is asked anything about an attempt after its end closes it without these answers.
@@ -157,7 +162,6 @@ export class AddonModQuizAttemptSender {
                 return state && state !== AddonModQuizProvider.ATTEMPT_OVERDUE ? state : await this.sendWith(row, sending, fresh);
             }
 
-            const { signal } = this.getStop(`${siteId}#${row.quizid}`);
             if (row.isonline) {
                 // The app may be closed again before the files are up.
                 const way = { leavesFiles: true };
