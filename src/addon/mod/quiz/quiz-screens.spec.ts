@@ -370,6 +370,21 @@ describe('The screens of quizzes', () => {
         await vi.waitFor(() => expect(ask).toHaveBeenCalled());
     });
 
+    it.each([
+        [300, false],
+        [100, true],
+    ])('give up what is lost in time to send it again, with %i seconds left: %s', async (left, isUrgent) => {
+        const { fixture } = await answer();
+        const player = fixture.componentInstance;
+        player['takeEnd'](Math.floor(Date.now() / 1000) + left);
+        const write = vi.spyOn(CoreSite.prototype, 'write');
+        await player['autoSave'].saveNow();
+        await player['changePage'](1);
+        const getWay = (name: string) => write.mock.calls.find(([method]) => method === name)?.[2];
+        expect(getWay('mod_quiz_save_attempt')).toEqual({ isUrgent });
+        expect(getWay('mod_quiz_process_attempt')).toEqual({ isUrgent });
+    });
+
     it('offer to go on with an attempt that a busy site began only once people had gone back', async () => {
         const name = 'Do you know the tides?';
         const { element, module } = await tests.open<AddonModQuizIndexComponent>(name);

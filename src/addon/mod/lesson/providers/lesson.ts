@@ -378,7 +378,7 @@ export class AddonModLessonProvider {
         const { data, messages = [] } = await site.write<{
             data: AddonModLessonEolPageDataEntry[];
             messages?: AddonModLessonMessageRecord[];
-        }>('mod_lesson_finish_attempt', this.withPassword(params, options));
+        }>('mod_lesson_finish_attempt', this.withPassword(params, options), { isUrgent: outOfTime });
         this.announce({ lessonId, type: 'finish' }, site);
 
         return { data: Object.fromEntries(data.map((entry) => [entry.name, this.decode(entry)])), messages };

@@ -141,11 +141,11 @@ export class AddonModQuizProvider extends AddonModQuizReading {
     }
 
     /** Keeps answers while they are still being given. */
-    async saveAttempt(play: AddonModQuizPlay, answers: CoreQuestionAnswers): Promise<void> {
+    async saveAttempt(play: AddonModQuizPlay, answers: CoreQuestionAnswers, isUrgent?: boolean): Promise<void> {
         if (play.offline) {
             await this.processAttemptOffline(play, answers);
         } else {
-            await this.saveAttemptOnline(play.attempt.id, answers, play.preflightData, play.siteId);
+            await this.saveAttemptOnline(play.attempt.id, answers, play.preflightData, play.siteId, isUrgent);
         }
     }
 
@@ -154,11 +154,13 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         answers: CoreQuestionAnswers,
         preflightData: AddonModQuizPreflightData,
         siteId?: string,
+        isUrgent?: boolean,
     ): Promise<void> {
         const { status } = await this.write<{ status?: boolean }>(
             'mod_quiz_save_attempt',
             { attemptid, data: toList(answers), preflightdata: this.toSortedList(preflightData) },
             siteId,
+            isUrgent,
         );
         if (!status) {
             throw CoreWSError.refused();

@@ -17,7 +17,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import type { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizAttemptSender, AddonModQuizLeftAnswer, isOutOfSequence } from '../../providers/attempt-sender';
-import { AddonModQuizEndings } from '../../providers/endings';
+import { AddonModQuizEndings, GRACE } from '../../providers/endings';
 import { AddonModQuizFoundAnswers } from '../../providers/found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizChecks, AddonModQuizClassifiedAnswers, AddonModQuizOfflineProvider } from '../../providers/quiz-offline';
@@ -223,7 +223,8 @@ export class AddonModQuizAnswers {
         }
         const play = this.shown.play()!;
         const form = this.shown.form();
-        const send = (answers: CoreQuestionAnswers) => this.quizzes.processAttempt(play, answers, how);
+        const send = (answers: CoreQuestionAnswers) =>
+            this.quizzes.processAttempt(play, answers, { ...how, isUrgent: how?.timeUp || this.isUrgent() });
         const handIn = () =>
             this.send(send, { isAutomatic: how?.timeUp, isUrgent: how?.timeUp, waitsForFiles: !how?.timeUp }).then(
                 () => true,
@@ -366,13 +367,10 @@ export class AddonModQuizAnswers {
             const isOffered = ([name]: [string, unknown]) => !onSite || onSite.some(({ html }) => html.includes(`"${name}"`));
             const open = Object.fromEntries(Object.entries(more).filter(isOffered));
 
-            return this.quizzes.processAttemptOnline(
-                attempt.id,
-                { ...answers, ...open },
-                preflightData,
-                { isUrgent: way.isUrgent },
-                siteId,
-            );
+            // What a button does could count twice.
+            const isUrgent = way.isUrgent || (!('slot' in way) && this.isUrgent());
+
+            return this.quizzes.processAttemptOnline(attempt.id, { ...answers, ...open }, preflightData, { isUrgent }, siteId);
         };
 
         return this.send(send, { ...way, offline: false });
@@ -433,10 +431,9 @@ export class AddonModQuizAnswers {
 
                 return;
             }
-            await this.send((answers) => this.quizzes.saveAttempt(this.shown.play()!, answers), {
-                isDraft: true,
-                isAutomatic: true,
-            });
+            // What is handed in goes after it.
+            const save = (answers: CoreQuestionAnswers) => this.quizzes.saveAttempt(this.shown.play()!, answers, this.isUrgent());
+            await this.send(save, { isDraft: true, isAutomatic: true });
         } finally {
             // The app may have slept meanwhile.
             this.saveTime = Math.min(Math.max((performance.now() - begun) / 1000, this.saveTime / 2), LAST_MINUTE / 2);
@@ -830,6 +827,11 @@ export class AddonModQuizAnswers {
     /** Whether there is time left for a question. A site that is asked anything after the end closes the attempt. */
     private mayAsk(): boolean {
         return this.getTimeLeft() > this.saveTime;
+    }
+
+    /** Whether the end is so near that what gets lost has to be sent again soon. */
+    private isUrgent(): boolean {
+        return this.getTimeLeft() * 1000 < 2 * GRACE;
     }
 
     /** Seconds until the end of the attempt. */
