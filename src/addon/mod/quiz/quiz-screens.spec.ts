@@ -385,6 +385,14 @@ describe('The screens of quizzes', () => {
         expect(getWay('mod_quiz_process_attempt')).toEqual({ isUrgent });
     });
 
+    it('hand in and close an attempt also if the device never stores anything of it', async () => {
+        const { fixture, stack } = await answer();
+        vi.spyOn(TestBed.inject(AddonModQuizOfflineProvider), 'keepAnswers').mockReturnValue(new Promise(() => undefined));
+        void fixture.componentInstance['finishAttempt']();
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('OK');
+        await vi.waitUntil(() => stack.names.length === 1);
+    });
+
     it('offer to go on with an attempt that a busy site began only once people had gone back', async () => {
         const name = 'Do you know the tides?';
         const { element, module } = await tests.open<AddonModQuizIndexComponent>(name);

@@ -24,7 +24,7 @@ import { AddonModQuizChecks, AddonModQuizClassifiedAnswers, AddonModQuizOfflineP
 import type { AddonModQuizAttemptPage, AddonModQuizPlay, AddonModQuizQuestionWSData } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAutoSave } from './auto-save';
-import { AddonModQuizKeptAnswers, AddonModQuizUnkept } from './kept-answers';
+import { AddonModQuizKeptAnswers, AddonModQuizUnkept, awaitStorage } from './kept-answers';
 import { waitForNextTry } from '../../classes/next-try';
 import { AddonModQuizPageChanges } from './page-changes';
 
@@ -252,8 +252,8 @@ export class AddonModQuizAnswers {
     }
 
     /** Has the device keep what the site has not got yet. Gives whether nothing would be lost then if the page went. */
-    keep(): Promise<boolean> {
-        return this.kept.update();
+    async keep(): Promise<boolean> {
+        return this.kept.isOver || this.kept.update();
     }
 
     /** Whether no file is still on its way. */
@@ -281,12 +281,13 @@ export class AddonModQuizAnswers {
     async handInForGood(how: AddonModQuizHandIn, checks: AddonModQuizChecks = {}): Promise<boolean> {
         const keeping = this.shown.play()!.offline ? undefined : this.kept.update(checks);
         // When the time is up, a film that is being stored must hold nothing back.
-        await (how.timeUp || keeping);
+        await (how.timeUp || (keeping && awaitStorage(keeping)));
         try {
             return await this.handIn(how);
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
-                await this.takeBack();
+                // What is stored only then would be handed in later.
+                await awaitStorage(Promise.resolve(keeping).then(() => this.takeBack()));
             }
             throw error;
         }

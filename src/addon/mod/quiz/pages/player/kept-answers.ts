@@ -1,6 +1,13 @@
 import type { CoreLoggerInstance } from '@providers/logger';
+import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 
 import type { AddonModQuizChecks } from '../../providers/quiz-offline';
+
+/** Milliseconds for which people wait until something is stored: a film may take minutes, and a device may never answer. */
+const PATIENCE = 5000;
+
+/** Waits until something is stored, but not for long. Never fails. */
+export const awaitStorage = (storing: Promise<unknown>): Promise<boolean> => promiseWorks(timeoutPromise(storing, PATIENCE));
 
 /** A question that would lose something if the app went now, with what tells its state from others. */
 export interface AddonModQuizUnkept {

@@ -70,6 +70,7 @@ import type {
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import { AddonModQuizAnswers, AddonModQuizUnsentAnswer } from './answers';
 import { AddonModQuizAttemptOpener } from './attempt-opener';
+import { awaitStorage } from './kept-answers';
 import { waitForNextTry } from '../../classes/next-try';
 import { AddonModQuizOverview } from './overview';
 
@@ -756,8 +757,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private async close(): Promise<void> {
         const { attempt, offline, quiz } = this.play()!;
         this.isOver = true;
-        await this.answers.end();
-        await this.utils.ignoreErrors(this.quizzes.invalidateAllQuizData(quiz.id, quiz.course, attempt.id, this.siteId));
+        await awaitStorage(this.answers.end());
+        await awaitStorage(this.quizzes.invalidateAllQuizData(quiz.id, quiz.course, attempt.id, this.siteId));
         const synced = !offline || !(await this.sync.hasDataToSync(quiz.id, this.siteId));
         const finished = { quizId: quiz.id, attemptId: attempt.id, synced };
         this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
