@@ -168,7 +168,7 @@ describe('The rules of quizzes', () => {
 
     it.each([
         ['has closed', 0, { timeclose: 1_000_000 }],
-        ['was handed in', 1, {}],
+        ['was handed in, though it may be taken once more', 1, { attempts: 2 }],
         ['was begun elsewhere with a password', 1, { password: 'seagull' }],
     ])('let a course be downloaded in which a quiz %s, and begin no other attempt at it', async (_case, count, settings) => {
         const { control } = tests.site;
