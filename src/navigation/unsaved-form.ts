@@ -1,4 +1,4 @@
-import { DestroyRef, inject } from '@angular/core';
+import { DestroyRef, inject, signal } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { CoreSitesProvider } from '@providers/sites';
@@ -41,13 +41,15 @@ export interface CoreUnsavedFormOptions {
  * The way out of a form: nobody loses unasked what they have written in it. To be made in a field of its page, or of a component there.
  */
 export class CoreUnsavedForm implements CorePagePart {
+    /** Whether it is being sent by `send`. */
+    readonly isOnItsWay = signal(false);
+
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly page = inject(NAV_PAGE, { optional: true });
     private readonly sites = inject(CoreSitesProvider);
     private readonly siteId = this.sites.getCurrentSiteId();
     private readonly translate = inject(TranslateService);
     private isSettled = false;
-    private isOnItsWay = false;
     /** Whether the site did not take it, so that it is nowhere but here, even if it looks unchanged. */
     private wasRefused = false;
 
@@ -105,7 +107,8 @@ export class CoreUnsavedForm implements CorePagePart {
      */
     async canLeave(isCovered = false): Promise<boolean> {
         // What was refused has its drafts back, and stays as it is below the other page.
-        if (this.isSettled || this.isOnItsWay || this.options.isPart?.() || (isCovered && !this.options.isUnkept())) {
+        const isSafe = (isCovered || this.isOnItsWay()) && !this.options.isUnkept();
+        if (this.isSettled || this.options.isPart?.() || isSafe) {
             return true;
         }
         if (await this.hasBegun()) {
@@ -123,11 +126,11 @@ export class CoreUnsavedForm implements CorePagePart {
 
     /** Does what sends it. People may leave meanwhile, and are asked nothing: it arrives all the same, or is back in its drafts. */
     async send<T>(send: () => Promise<T>): Promise<T> {
-        this.isOnItsWay = true;
+        this.isOnItsWay.set(true);
         try {
             return await send();
         } finally {
-            this.isOnItsWay = false;
+            this.isOnItsWay.set(false);
         }
     }
 

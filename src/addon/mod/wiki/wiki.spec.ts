@@ -112,6 +112,22 @@ describe('Wikis', () => {
         expect(await edit(() => changed)).toBe(changed);
     });
 
+    it('do not open once they are saved over what people have gone on to', async () => {
+        const module = await tests.getModule('A wiki that nobody has begun');
+        const page = { title: 'Pier', content: 'Pier', wikiid: module.instance };
+        const { pageid } = (await tests.site.control.act('student', 'mod_wiki_new_page', page)) as { pageid: number };
+        const { fixture, form } = await openForm({ module, courseId: module.course, pageId: pageid });
+        const answer = Promise.withResolvers<number>();
+        const edit = vi.spyOn(TestBed.inject(AddonModWikiProvider), 'editPage').mockReturnValue(answer.promise);
+        const open = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'goInSite');
+        const saving = form['save']();
+        await vi.waitUntil(() => edit.mock.calls.length);
+        fixture.destroy();
+        answer.resolve(pageid);
+        await saving;
+        expect(open).not.toHaveBeenCalled();
+    });
+
     it('find another title when the site refuses the one that they waited under', async () => {
         const module = await tests.getModule('All about the harbour');
         await tests.open('All about the harbour');

@@ -200,6 +200,25 @@ describe('A form of an activity', () => {
         expect(late.componentInstance.work.isReady()).toBe(false);
     });
 
+    it('takes no more text while it is sent, and may be left then without a question', async () => {
+        const { page, element } = await open();
+        await writeInEditor(element, 'Low');
+        const answer = Promise.withResolvers<boolean>();
+        const place = { module: { id: 7, modname: 'test' }, courseId: 2, errorMessage: 'core.error' };
+        const sending = page.work.sendBy(() => answer.promise, place);
+        const form = element.querySelector('form')!;
+        await vi.waitUntil(() => page.work.isSaving());
+        expect(form.hasAttribute('inert')).toBe(true);
+        expect([await page.work['unsaved'].canLeave(), overlays.alerts]).toEqual([true, []]);
+
+        answer.reject(CoreWSError.refused('Not like this'));
+        await (await overlays.nextAlert()).dismiss();
+        expect([await sending, page.work.isSaving(), form.hasAttribute('inert')]).toEqual([false, false, false]);
+        const leaving = page.work['unsaved'].canLeave();
+        await (await overlays.nextAlert()).dismiss();
+        expect(await leaving).toBe(false);
+    });
+
     it('sends again what has changed since, where its page stays open', async () => {
         const { page } = await open();
         const place = { module: { id: 7, modname: 'test' }, courseId: 2, errorMessage: 'core.error', stays: true };

@@ -106,6 +106,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         },
     });
     readonly loadError = this.screen.loadError.asReadonly();
+    readonly isSaving = this.unsaved.isOnItsWay.asReadonly();
 
     /** Whether the form is filled. An editor that is there earlier would take its draft for what the site has. */
     readonly isReady = computed(() => this.isLoaded() && !this.loadError());
@@ -215,7 +216,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         const work = {
             send: async () => {
                 try {
-                    const isSent = await this.drafts.sendForm(this.options.element(), send);
+                    const isSent = await this.unsaved.send(() => this.drafts.sendForm(this.options.element(), send));
                     this.unsaved.saved(isSent);
 
                     return isSent;

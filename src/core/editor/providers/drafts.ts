@@ -55,11 +55,19 @@ export class CoreEditorDrafts {
         }
     }
 
-    /** Has a form sent, with the drafts of all its editors. */
+    /**
+     * Has a form sent, with the drafts of all its editors. Nobody can write in it until that is over: it would not be sent, and go with
+     * the form.
+     */
     async sendForm<T>(form: CoreFormRef, send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
-        const keepers = [...this.keepers].filter((keeper) => keeper.isIn(form?.nativeElement));
-
-        return this.send(await Promise.all(keepers.map((keeper) => keeper.handOver())), send);
+        const element = form?.nativeElement;
+        const keepers = [...this.keepers].filter((keeper) => keeper.isIn(element));
+        element?.toggleAttribute('inert', true);
+        try {
+            return await this.send(await Promise.all(keepers.map((keeper) => keeper.handOver())), send);
+        } finally {
+            element?.toggleAttribute('inert', false);
+        }
     }
 
     /** Has something sent with its drafts: they go when it is stored, and are back when it is not taken. */

@@ -145,6 +145,7 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
         hasChanged: () => this.hasChanged(),
         isUnkept: () => false,
     });
+    readonly isSaving = this.unsaved.isOnItsWay.asReadonly();
 
     private readonly choicesDraft = new CoreEditorChoicesDraft({
         read: () => this.choices()?.read() ?? {},
@@ -225,8 +226,8 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
         const { cmid, course } = this.forum();
         const sendForm = async () => {
             try {
-                const isSent = await this.drafts.sendForm(this.formElement(), send);
-                this.saved(isSent);
+                const isSent = await this.unsaved.send(() => this.drafts.sendForm(this.formElement(), send));
+                this.unsaved.saved(isSent);
 
                 return isSent;
             } catch (error) {
@@ -235,11 +236,6 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
             }
         };
         await this.sender.send({ ...work, send: sendForm }, { id: cmid, modname: 'forum' }, course, this.siteId);
-    }
-
-    /** The site has it, or it is kept for later. Its draft goes. */
-    saved(isSent: boolean): void {
-        this.unsaved.saved(isSent);
     }
 
     /** It was sent before it could be changed. */

@@ -503,10 +503,11 @@ export class AddonModForumDiscussionPage implements OnInit {
     }
 
     private async editPost(post: AddonModForumPost): Promise<void> {
-        if (await this.modals.open('AddonModForumEditPostPage', { post, forum: this.forum()! })) {
+        const changed = async () => {
             await this.refresh();
             this.tellReply();
-        }
+        };
+        await this.modals.open('AddonModForumEditPostPage', { post, forum: this.forum()!, changed });
     }
 
     private async deletePost(post: AddonModForumPost): Promise<void> {

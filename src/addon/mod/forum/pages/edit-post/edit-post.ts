@@ -12,7 +12,6 @@ import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
 import { CoreModalRef } from '@navigation/modals';
 import { CorePageContent } from '@navigation/page-content';
-import { CoreScreen } from '@navigation/screen';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -20,7 +19,7 @@ import { AddonModForumWritingComponent } from '../../components/writing/writing'
 import { AddonModForumHelperProvider, AddonModForumOriginal } from '../../providers/forum-helper';
 import { AddonModForumData, AddonModForumPost } from '../../providers/records';
 
-/** Changes a post that the site has. It stays open until the site has taken the change, and hands back whether it did. */
+/** Changes a post that the site has. It stays open until the site has taken the change, unless people leave it before. */
 @Component({
     selector: 'page-addon-mod-forum-edit-post',
     template: `
@@ -32,7 +31,9 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
                 <ion-title>{{ 'addon.mod_forum.yourreply' | translate }}</ion-title>
                 <ion-buttons slot="end">
                     @if (content.value()) {
-                        <ion-button color="primary" (click)="save()">{{ 'core.savechanges' | translate }}</ion-button>
+                        <ion-button color="primary" [disabled]="writing()?.isSaving()" (click)="save()">
+                            {{ 'core.savechanges' | translate }}
+                        </ion-button>
                     }
                 </ion-buttons>
             </ion-toolbar>
@@ -70,8 +71,10 @@ import { AddonModForumData, AddonModForumPost } from '../../providers/records';
 export class AddonModForumEditPostPage implements OnInit {
     readonly post = input.required<AddonModForumPost>();
     readonly forum = input.required<AddonModForumData>();
+    /** Called once the site has taken the change. */
+    readonly changed = input.required<() => unknown>();
 
-    readonly modal = inject<CoreModalRef<boolean>>(CoreModalRef);
+    readonly modal = inject(CoreModalRef);
 
     protected readonly content: CorePageContent<AddonModForumOriginal> = new CorePageContent(
         // What the form was opened with stays its ground.
@@ -80,10 +83,9 @@ export class AddonModForumEditPostPage implements OnInit {
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly helper = inject(AddonModForumHelperProvider);
-    private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly translate = inject(TranslateService);
-    private readonly writing = viewChild(AddonModForumWritingComponent);
+    protected readonly writing = viewChild(AddonModForumWritingComponent);
 
     constructor() {
         effect(() => {
@@ -102,21 +104,24 @@ export class AddonModForumEditPostPage implements OnInit {
         if (!original || !form || !(await form.getComplete())) {
             return;
         }
-        const loading = this.domUtils.showModalLoading('core.sending', true);
-        try {
-            // What nobody touched goes back as it came, or not at all.
-            await this.helper.updatePost(this.post(), original, form.getWriting(), this.forum(), this.siteId, () =>
-                this.domUtils.showConfirm(
-                    this.translate.instant('core.areyousure'),
-                    this.translate.instant('core.course.warningmanualcompletionmodified'),
-                ),
-            );
-            form.saved(true);
-            await this.modal.dismiss(true);
-        } catch (error) {
-            this.screen.showError(error, 'addon.mod_forum.couldnotupdate');
-        } finally {
-            loading.dismiss();
-        }
+        await form.send({
+            send: async () => {
+                // What nobody touched goes back as it came, or not at all.
+                await this.helper.updatePost(this.post(), original, form.getWriting(), this.forum(), this.siteId, () =>
+                    this.domUtils.showConfirm(
+                        this.translate.instant('core.areyousure'),
+                        this.translate.instant('core.course.warningmanualcompletionmodified'),
+                    ),
+                );
+
+                return true;
+            },
+            showResult: () => {
+                this.changed()();
+
+                return this.modal.dismiss();
+            },
+            errorMessage: 'addon.mod_forum.couldnotupdate',
+        });
     }
 }

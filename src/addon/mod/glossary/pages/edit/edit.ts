@@ -169,7 +169,7 @@ export class AddonModGlossaryEditPage implements OnInit {
         const options = { siteId: this.work.siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
         const loading = this.domUtils.showModalLoading('core.sending', true);
         try {
-            await this.glossaries.getEntries(glossaryId, NEWEST_FIRST, 0, options);
+            await loading.orCancel(this.glossaries.getEntries(glossaryId, NEWEST_FIRST, 0, options));
 
             return true;
         } catch (error) {

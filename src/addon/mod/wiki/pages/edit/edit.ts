@@ -200,8 +200,10 @@ export class AddonModWikiEditPage implements OnInit {
                     await this.utils.ignoreErrors(this.wikis.enterText(page.id, shown, siteId));
                 }
                 await this.utils.ignoreErrors(this.wikis.invalidatePage(page.id, siteId));
+                // Whoever has left is somewhere else by now.
+                isDone = !this.screen.isGone;
 
-                return (isDone = true);
+                return true;
             }, place);
         } else {
             const title = this.form.controls.title.value.trim();
