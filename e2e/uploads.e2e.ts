@@ -182,12 +182,14 @@ test('whoever sees that the wrong file is going up takes another one, and only t
     expect(site.control.calls().filter((call) => saves.includes(call))).toEqual(saves);
 });
 
+/** Where people write something that can be opened again while it is on its way. */
+const places = [
+    { name: 'What did you find?', form: 'forum-new-discussion', begin: 'Start a discussion', title: 'Subject' },
+    { name: 'A glossary', form: 'glossary-edit', begin: 'Add an entry', title: 'Word or phrase' },
+];
+
 test('whoever only looks at what is going up does not stop it', async ({ app, site, context }) => {
     await logInAs(app, site);
-    const places = [
-        { name: 'What did you find?', form: 'forum-new-discussion', begin: 'Start a discussion', title: 'Subject' },
-        { name: 'A glossary', form: 'glossary-edit', begin: 'Add an entry', title: 'Word or phrase' },
-    ];
     for (const { name, form, begin, title } of places) {
         const page = await openActivity(app, site, name);
         const writing = screen(app, `addon-mod-${form}`);
@@ -228,10 +230,6 @@ test('whoever begins to change what has just left is asked nothing, and finds th
     context,
 }) => {
     await logInAs(app, site);
-    const places = [
-        { name: 'What did you find?', form: 'forum-new-discussion', begin: 'Start a discussion', title: 'Subject' },
-        { name: 'A glossary', form: 'glossary-edit', begin: 'Add an entry', title: 'Word or phrase' },
-    ];
     for (const { name, form, begin, title } of places) {
         const page = await openActivity(app, site, name);
         const writing = screen(app, `addon-mod-${form}`);

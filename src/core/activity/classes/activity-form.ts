@@ -20,7 +20,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFormRef } from '@providers/utils/dom-types';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreWaitingWork } from './waiting-work';
+import { CoreCourseShownWork } from './shown-work';
 
 /** What a form is made of. */
 export interface CoreCourseActivityFormOptions<Row extends object> {
@@ -113,12 +113,12 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
 
     private waiting?: Row;
     private fill: (row?: Row) => unknown = () => undefined;
-    private readonly work: CoreWaitingWork<Row>;
+    private readonly work: CoreCourseShownWork<Row>;
     /** What counts as unchanged. */
     private original?: { value: unknown; files: CoreAttachment[] };
 
     constructor(private readonly options: CoreCourseActivityFormOptions<Row>) {
-        this.work = new CoreWaitingWork(options.outbox, () => this.load());
+        this.work = new CoreCourseShownWork(options.outbox, () => this.load());
         inject(DestroyRef).onDestroy(() => this.uploader.clearTmpFiles(this.files));
         const { choices } = options;
         if (choices) {

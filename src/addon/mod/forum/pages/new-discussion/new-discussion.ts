@@ -4,7 +4,7 @@ import { TranslatePipe, TranslateService } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CorePageComponent } from '@components/page/page';
-import { CoreWaitingWork } from '@core/activity/classes/waiting-work';
+import { CoreCourseShownWork } from '@core/activity/classes/shown-work';
 import { CoreGroup, CoreGroupsProvider } from '@core/course/providers/groups';
 import { NavController } from '@navigation/nav-controller';
 import { CorePageContent } from '@navigation/page-content';
@@ -94,7 +94,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly sync = inject(AddonModForumSyncProvider);
     private readonly translate = inject(TranslateService);
-    private readonly work = new CoreWaitingWork(this.sync.discussions, () => this.content.load());
+    private readonly work = new CoreCourseShownWork(this.sync.discussions, () => this.content.load());
     private readonly writing = viewChild(AddonModForumWritingComponent);
 
     async ngOnInit(): Promise<void> {

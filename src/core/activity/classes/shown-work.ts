@@ -12,7 +12,7 @@ const CHANGES = ['input', 'change', 'core-attachments-change'];
  * Work that waits to be sent, in a form. If it is on its way, that goes on while people only look at it, and stops with their first
  * change. To be made in a field of the form's component.
  */
-export class CoreWaitingWork<Row extends object> {
+export class CoreCourseShownWork<Row extends object> {
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
