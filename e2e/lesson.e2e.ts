@@ -238,6 +238,20 @@ for (const isBack of [false, true]) {
     });
 }
 
+test('a timed lesson ends for who read what was said to the last answer, and left', async ({ app, site }) => {
+    await logInAs(app, site);
+    const lesson = await openActivity(app, site, 'Ten minutes to low tide');
+    const player = playerOf(app);
+    await lesson.getByRole('button', { name: 'Start' }).click();
+    await player.getByRole('button', { name: 'Go on' }).click();
+    await player.getByLabel('True').check();
+    await player.getByRole('button', { name: 'Answer' }).click();
+    await expect(player.getByRole('button', { name: 'Continue' })).toBeVisible();
+    await player.getByRole('button', { name: 'Back' }).click();
+    await lesson.getByRole('button', { name: 'Go on' }).click();
+    await expect(player).toContainText('Correct answers: 1');
+});
+
 test('a lesson has ended although the app was closed before the site heard of it', async ({ app, site }) => {
     const name = 'A lesson';
     await logInAs(app, site);

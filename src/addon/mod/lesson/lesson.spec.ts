@@ -16,6 +16,7 @@ import { CoreTextUtils } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreWSError } from '@providers/ws';
 import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { TestOverlays } from '@testing/overlays';
 import { TestStack, TestStackModule } from '@testing/stack';
@@ -771,6 +772,51 @@ describe('Lessons', () => {
         await vi.waitUntil(() => fixture.componentInstance['loaded']());
         expect(fixture.componentInstance['end']()).toMatchObject({ numberofcorrectanswers: { value: '1' } });
         expect(tests.site.control.calls()).not.toContain('mod_lesson_launch_attempt');
+    });
+
+    it.each([
+        { who: 'has given the last answer', given: 'True', goOn: 'end', start: 'question' },
+        { who: 'may try again', given: 'False', goOn: 'question', start: 'question' },
+        { who: 'only looks at it', username: 'teacher', given: 'True', start: 'question' },
+    ] as const)('go on, after what was said to an answer, for who $who', async ({ given, start, ...expected }) => {
+        if ('username' in expected) {
+            await logIn(tests.site.url, expected.username);
+        }
+        const answers = [{ text: 'True', score: 1 }, { text: 'False' }];
+        // Who is wrong goes on, too, which only points allow.
+        const settings = { pages: [{ title: 'One question', kind: 'trueFalse', answers }], custom: true, review: true };
+        tests.site.control.changeModule(tests.site.control.findModule('A lesson'), { settings });
+        const { controller } = TestBed.inject(TestStack);
+        controller.setShown([TestBed.inject(NAV_PAGE)]);
+        const push = vi.spyOn(controller, 'push').mockResolvedValue(true);
+        const press = async (name: RegExp) => {
+            const { element } = await tests.open<AddonModLessonIndexComponent>('A lesson');
+            push.mockClear();
+            [...element.querySelectorAll('ion-button')].find((button) => name.test(say(button.innerHTML)))!.click();
+            await vi.waitUntil(() => push.mock.calls.length);
+            const fixture = TestBed.createComponent(AddonModLessonPlayerPage);
+            const params = push.mock.lastCall![1] as object;
+            Object.entries(params).forEach(([key, value]) => fixture.componentRef.setInput(key, value));
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.componentInstance['loaded']());
+            const player = fixture.componentInstance;
+
+            return {
+                shown: player['end']() ? 'end' : 'question',
+                answer: async () => {
+                    await player['processPage'](fillIn(player['page']()!, [given]));
+                    expect(player['outcome']()).toBeDefined();
+                    fixture.destroy();
+                },
+            };
+        };
+        await (await press(/Start|Preview/)).answer();
+        const again = await press(/Start|Preview/);
+        expect(again.shown).toBe(start);
+        if ('goOn' in expected) {
+            await again.answer();
+            expect((await press(/Go on/)).shown).toBe(expected.goOn);
+        }
     });
 
     it('lead those who go on with one into no other when it was finished elsewhere', async () => {

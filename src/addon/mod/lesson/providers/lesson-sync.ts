@@ -8,6 +8,7 @@ import type { CoreOutboxDescription, CoreOutboxSending, CoreOutboxStoredAnswers 
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWSError } from '@providers/ws';
 
+import { LessonJump } from '../constants';
 import { AddonModLessonProvider } from './lesson';
 import { AddonModLessonAccess } from './lesson-access';
 import { AddonModLessonOfflineProvider, AddonModLessonPageAttemptRecord, compareSteps, LessonStep } from './lesson-offline';
@@ -62,7 +63,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly offline = inject(AddonModLessonOfflineProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
-    /** Where those go on who left before they heard what became of an answer, by account and lesson. */
+    /** Where those go on who left after an answer, by account and lesson. Sites know only which page they showed last. */
     private readonly ways = new Map<string, AddonModLessonWay>();
     /** By account and lesson, for one synchronisation. */
     private readonly sessions = new Map<string, Promise<Session>>();
@@ -111,18 +112,22 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         return super.runSync(id, label, fresh, siteId);
     }
 
-    /** Notes what became of an answer whose page was left meanwhile: asked again, its question would get two. */
+    /** Notes where an answer leads, for who leaves before the next page comes: asked again, its question would get two. */
     noteWay(lessonId: number, way: AddonModLessonWay, siteId: string): void {
         this.ways.set(getKey(lessonId, siteId), way);
     }
 
-    /** The page with which a lesson goes on that was left on another. */
-    takeWay(lessonId: number, left: Pick<AddonModLessonWay, 'retake' | 'from'>, siteId: string): number {
-        const key = getKey(lessonId, siteId);
-        const way = this.ways.get(key);
-        this.ways.delete(key);
+    /** The learner has gone on, or back. */
+    forgetWay(lessonId: number, siteId: string): void {
+        this.ways.delete(getKey(lessonId, siteId));
+    }
 
-        return way?.from === left.from && way.retake === left.retake ? way.to : left.from;
+    /** The page with which a lesson goes on that was left on another. After the last answer there is only its end. */
+    findWay(lessonId: number, left: Pick<AddonModLessonWay, 'retake' | 'from'>, siteId: string): number {
+        const way = this.ways.get(getKey(lessonId, siteId));
+        const isNext = way?.retake === left.retake && (way.from === left.from || way.to === LessonJump.endOfLesson);
+
+        return isNext ? way.to : left.from;
     }
 
     /** The retake to look at, if it was finished by a synchronisation and none was begun since. */

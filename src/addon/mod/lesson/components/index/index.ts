@@ -137,9 +137,11 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         this.preventMessage.set(reason?.message ?? '');
         this.isFinishedOffline.set(isFinished);
         this.reviewPageId.set(isLast ? finished.pageid : 0);
-        // With a time limit, the site decides where the retake goes on.
-        const canGoOn = this.lessons.leftDuringTimed(accessInfo) && !this.lesson()?.timelimit;
-        this.lastPageId.set(lastPageId ?? (canGoOn ? (accessInfo.lastpageseen ?? 0) : 0));
+        const left = { retake, from: accessInfo.lastpageseen ?? 0 };
+        const next = this.lessons.leftDuringTimed(accessInfo) ? this.offlineWork.findWay(id, left, this.siteId) : 0;
+        // With a time limit, the site decides where the retake goes on, but not that it does after the last answer.
+        const canGoOn = !this.lesson()?.timelimit || next === LessonJump.endOfLesson;
+        this.lastPageId.set(lastPageId ?? (canGoOn ? next : 0));
     }
 
     protected override getOpening(): number | undefined {
@@ -178,6 +180,9 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         // Who goes on with a retake begins no other, should this one have been finished elsewhere.
         const goOn = pageId ? { pageId, retake: this.accessInfo()!.attemptscount } : {};
         if (!this.isDownloading() && (await this.makePlayableOffline()) && (await this.isStillHere())) {
+            if (pageId !== this.lastPageId()) {
+                this.offlineWork.forgetWay(this.activity()!.id, this.siteId);
+            }
             await this.openPlayer(goOn);
         }
     }

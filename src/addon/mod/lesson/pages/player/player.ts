@@ -232,7 +232,8 @@ export class AddonModLessonPlayerPage implements OnInit {
             const messages = run.isReview ? [] : await run.launch(this.pageId());
             const endTime = run.isReview ? 0 : await screen.ask(() => run.getEndTime());
             const left = { retake: accessInfo.attemptscount, from: this.pageId() || accessInfo.firstpageid };
-            const pageId = run.isReview ? left.from : this.sync.takeWay(this.lessonId(), left, this.siteId);
+            const isBegun = !run.isReview && this.lessons.leftDuringTimed(accessInfo);
+            const pageId = isBegun ? this.sync.findWay(this.lessonId(), left, this.siteId) : left.from;
             await this.loadPage(pageId, messages);
             // If the time is up already, the end must not come before the page, which would take its place.
             this.endTime.set(this.end() ? 0 : endTime);
@@ -281,7 +282,8 @@ export class AddonModLessonPlayerPage implements OnInit {
                 return;
             }
             this.questionForm()?.unsaved.saved(outcome.sent);
-            if (this.screen.isGone) {
+            // Who is asked whether to try again has not gone on yet.
+            if (!run.isReview && (this.screen.isGone || this.findWays(outcome).length === 1)) {
                 const way = { retake: run.play.accessInfo.attemptscount, from: page.page.id, to: outcome.newpageid };
                 this.sync.noteWay(this.lessonId(), way, this.siteId);
             }
@@ -438,6 +440,9 @@ export class AddonModLessonPlayerPage implements OnInit {
         this.end.set(undefined);
         this.unsent = undefined;
         this.page.set(page);
+        if (!this.screen.isGone) {
+            this.sync.forgetWay(this.lessonId(), this.siteId);
+        }
         this.scrollToTop();
     }
 
