@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
@@ -122,6 +123,39 @@ describe('What a grader gave, or began, while names were hidden', () => {
         const last = await open(who, blindId);
         await vi.waitUntil(() => last.element.querySelector('addon-mod-assign-feedback-comments ion-button'));
         expect(last.element.textContent).not.toContain('Moving.');
+    });
+
+    it.each([
+        { of: 'a scale', settings: {}, given: { scaleId: 3 }, none: { scaleId: 0 } },
+        { of: 'points', settings: { scale: undefined, grade: 100 }, given: { points: '64.5' }, none: { points: '' } },
+    ])('stays a grade that can be read and taken back, and replaces none that somebody gave since: $of', async (what) => {
+        const { control } = tests.site;
+        control.changeModule(assign.cmid, { settings: what.settings });
+        await TestBed.inject(CoreCourseProvider).invalidateModule(assign.cmid);
+        const give = async (values: typeof what.given) => {
+            const { form } = await open(namesake, namesake);
+            form['change'](values);
+            expect(await form.submitGrade()).toBe(true);
+        };
+        const read = async (blindId: number) => (await open(blindId, blindId)).form['values']();
+        await give(what.given);
+        expect(await read(namesake)).toMatchObject(what.given);
+        const who = { assignid: assign.id, groupid: 0, filter: '' };
+        const all = (await control.act('teacher', 'mod_assign_list_participants', who)) as { id: number }[];
+        expect(await read(all.find(({ id }) => id !== namesake)!.id)).toMatchObject(what.none);
+
+        const jsonformdata = JSON.stringify('grade=1');
+        const since = { assignmentid: assign.id, userid: namesake, jsonformdata };
+        await control.act('teacher', 'mod_assign_submit_grading_form', since);
+        const { form } = await open(namesake, namesake);
+        await write('<p>Moving.</p>');
+        expect(await form.submitGrade()).toBe(true);
+        expect(await getGrades()).toMatchObject({ [student]: 1 });
+        expect(await read(namesake)).toMatchObject(what.given);
+
+        await give(what.none);
+        expect(await getGrades()).toMatchObject({ [student]: -1 });
+        expect(await read(namesake)).toMatchObject(what.none);
     });
 
     it('shows with that student from then on, also on a screen that was opened before', async () => {

@@ -201,13 +201,19 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         await this.assignments.submitGradingFormOnline({ ...row, userid: userId, attemptnumber, addattempt }, siteId);
         if (assign.markingworkflow || isBlindMarking(assign)) {
             // The site has the grade, whatever becomes of this.
-            await this.utils.ignoreErrors(this.keepComment(row, siteId));
+            await this.utils.ignoreErrors(this.keepGiven(row, siteId));
         }
     }
 
-    private async keepComment(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+    private async keepGiven(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
+        const { assignid, grade } = row;
         const mates = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
-        await this.comments.keepGiven(row, [row.userid, ...mates], siteId);
+        for (const userid of [row.userid, ...mates]) {
+            await this.comments.keepGiven(row, userid, getGradedAttempt(row), siteId);
+            if (grade !== null) {
+                await this.gradeDrafts.keepGiven({ assignid, userid, part: 'grade' }, { grade }, getGradedAttempt(row), siteId);
+            }
+        }
     }
 
     /**

@@ -1,11 +1,12 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreOfflineTable, integer, json, text } from '@providers/sync/offline-table';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 
 import { AddonModAssignProvider } from './assign';
 import type { AddonModAssignAssign } from './records';
-import { isBlindMarking } from './statuses';
+import { getStudentKey, getSubmissionObjectFromAttempt, isBlindMarking } from './statuses';
 
 /** The student, as `getStudentKey` gives it, and the part of the feedback that a draft is for. */
 interface DraftKey {
@@ -26,8 +27,8 @@ const createTable = (name: string) =>
 export class AddonModAssignGradeDrafts {
     private readonly table = createTable('addon_mod_assign_grade_drafts');
 
-    /** What went with a grade that the site shows nobody yet, not even who gave it. These are no drafts: the site has them. */
-    readonly given = createTable('addon_mod_assign_given_feedback');
+    /** A grade that the site shows nobody yet, not even who gave it, and what went with it. These are no drafts: the site has them. */
+    private readonly given = createTable('addon_mod_assign_given_feedback');
 
     private readonly assignments = inject(AddonModAssignProvider);
 
@@ -73,6 +74,31 @@ export class AddonModAssignGradeDrafts {
 
     async hasAny(siteId: string): Promise<boolean> {
         return (await this.table.getAll({}, siteId)).length > 0;
+    }
+
+    /** Notes what the site has taken for an attempt. */
+    async keepGiven(key: DraftKey, data: object, attempt: number, siteId: string): Promise<void> {
+        await this.given.put({ ...key, data: { ...data, attempt } }, siteId);
+    }
+
+    /** What was given here to the last attempt, if the site does not show graders what it has. */
+    async getHidden<T>(assign: AddonModAssignAssign, userId: number, part: string, siteId: string): Promise<T | undefined> {
+        const key = { assignid: assign.id, userid: getStudentKey(assign, userId), part };
+        const given = await this.given.get(key, siteId).catch(() => undefined);
+        if (!given) {
+            return undefined;
+        }
+        const data = given.data as T & { attempt: number };
+        const { feedback, lastattempt } = await this.assignments.getSubmissionStatus(assign.id, {
+            userId,
+            isBlind: isBlindMarking(assign),
+            cmId: assign.cmid,
+            siteId,
+            readingStrategy: CoreSitesReadingStrategy.PreferCache,
+        });
+        const last = getSubmissionObjectFromAttempt(assign, lastattempt)?.attemptnumber ?? 0;
+
+        return feedback?.grade || data.attempt !== last ? undefined : data;
     }
 
     /** Has what was begun, or given, go on under the ids that students have now. What came under these since stays. */

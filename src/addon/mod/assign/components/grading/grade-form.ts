@@ -10,7 +10,8 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
-import type { AddonModAssignAssign, AddonModAssignSubmissionStatus } from '../../providers/records';
+import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
+import type { AddonModAssignAssign, AddonModAssignGradeValue, AddonModAssignSubmissionStatus } from '../../providers/records';
 import { getStudentKey, getSubmissionObjectFromAttempt, isBlindMarking } from '../../providers/statuses';
 
 interface MenuItem {
@@ -108,6 +109,7 @@ export const mergeGrade = (
 export class AddonModAssignGradeForms {
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly courses = inject(CoreCourseProvider);
+    private readonly drafts = inject(AddonModAssignGradeDrafts);
     private readonly grades = inject(CoreGradesHelperProvider);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
@@ -152,7 +154,7 @@ export class AddonModAssignGradeForms {
 
         const noGrade = this.translate.instant('core.nograde') as string;
         const scale = info.scale ? this.utils.makeMenuFromList(info.scale, noGrade) : undefined;
-        const known = waiting?.grade ?? onSite?.grade;
+        const known = waiting?.grade ?? (onSite ? onSite.grade : await this.getHidden(assign, userId, siteId));
         const grade = known ? Number(known) : known === 0 ? 0 : -1;
         const outcomes = this.assignments.isOutcomesEditEnabled()
             ? (info.outcomes || []).flatMap(({ id, name, scale: list }) => {
@@ -202,6 +204,13 @@ export class AddonModAssignGradeForms {
                 ),
             },
         };
+    }
+
+    /** What was given here. Where the site wants a grade each time, the grader chooses it anew: it may have another by now. */
+    private async getHidden(assign: AddonModAssignAssign, userId: number, siteId: string) {
+        return this.assignments.isOutcomesEditEnabled()
+            ? (await this.drafts.getHidden<{ grade: AddonModAssignGradeValue }>(assign, userId, 'grade', siteId))?.grade
+            : undefined;
     }
 
     /** By a blind id the gradebook would give the grade of somebody else. */

@@ -17,7 +17,7 @@ import type {
     AddonModAssignPluginData,
     AddonModAssignSubmission,
 } from '../../../providers/records';
-import { getStudentKey, getSubmissionObjectFromAttempt, isBlindMarking } from '../../../providers/statuses';
+import { getStudentKey, isBlindMarking } from '../../../providers/statuses';
 
 /** A comment as the site takes it. */
 export interface AddonModAssignFeedbackComment {
@@ -38,12 +38,6 @@ interface CommentGround {
 
 /** A comment that the grader has not given yet. */
 interface CommentDraft extends AddonModAssignFeedbackComment, CommentGround {}
-
-/** A comment that the site has, and the attempt that it is about. */
-interface GivenComment {
-    text: string;
-    attempt: number;
-}
 
 /** The name of the editor, and of the comment in the data that goes with a grade. */
 const FIELD = 'assignfeedbackcomments_editor';
@@ -139,14 +133,14 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
 
     /** Notes a comment that the site has taken with a grade, for the time in which it shows graders none. */
     async keepGiven(
-        { assignid, attemptnumber, plugindata }: AddonModAssignOfflineGradeEntry,
-        studentKeys: readonly number[],
+        { assignid, plugindata }: AddonModAssignOfflineGradeEntry,
+        userid: number,
+        attempt: number,
         siteId: string,
     ): Promise<void> {
         const comment = plugindata[FIELD] as AddonModAssignFeedbackComment | undefined;
-        const data: GivenComment | undefined = comment && { text: comment.text, attempt: Math.max(attemptnumber, 0) };
-        for (const userid of data ? studentKeys : []) {
-            await this.drafts.given.put({ ...this.getKey(assignid, userid), data }, siteId);
+        if (comment) {
+            await this.drafts.keepGiven(this.getKey(assignid, userid), { text: comment.text }, attempt, siteId);
         }
     }
 
@@ -156,22 +150,7 @@ export class AddonModAssignFeedbackCommentsHandler implements AddonModAssignFeed
         userId: number,
         siteId = this.sites.getCurrentSiteId(),
     ): Promise<string | undefined> {
-        const key = this.getKey(assign.id, getStudentKey(assign, userId));
-        const given = await this.drafts.given.get(key, siteId).catch(() => undefined);
-        if (!given) {
-            return undefined;
-        }
-        const { text, attempt } = given.data as GivenComment;
-        const { feedback, lastattempt } = await this.assignments.getSubmissionStatus(assign.id, {
-            userId,
-            isBlind: isBlindMarking(assign),
-            cmId: assign.cmid,
-            siteId,
-            readingStrategy: CoreSitesReadingStrategy.PreferCache,
-        });
-        const last = getSubmissionObjectFromAttempt(assign, lastattempt)?.attemptnumber ?? 0;
-
-        return feedback?.grade || attempt !== last ? undefined : text;
+        return (await this.drafts.getHidden<{ text: string }>(assign, userId, this.type, siteId))?.text;
     }
 
     async saveDraft(
