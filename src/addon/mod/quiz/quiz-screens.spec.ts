@@ -415,6 +415,33 @@ describe('The screens of quizzes', () => {
         await vi.waitFor(() => expect(getButton()).toContain('Go on with your attempt'));
     });
 
+    it.each([
+        ['begun', 'Go on with your attempt', 'In progress'],
+        ['ended', '', 'Finished'],
+    ])('tell without a line of an attempt that the site has just %s', async (what, button, state) => {
+        const name = 'Ten minutes of knots';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { attempts: 1 } });
+        const { fixture, module } = await tests.open<AddonModQuizIndexComponent>(name);
+        fixture.destroy();
+        const quizzes = TestBed.inject(AddonModQuizProvider);
+        const quiz = await quizzes.getQuiz(module.course!, module.id);
+        const play = {
+            attempt: await quizzes.startAttempt(quiz.id),
+            offline: false,
+            preflightData: {},
+            quiz,
+            siteId: tests.siteId,
+        };
+        if (what === 'ended') {
+            await quizzes.processAttempt(play, {}, { finish: true });
+            await quizzes.invalidateAllQuizData(quiz.id, quiz.course, play.attempt.id);
+        }
+        setOnline(false);
+        const { element } = await tests.open<AddonModQuizIndexComponent>(name);
+        expect(element.querySelector('.addon-mod-quiz > ion-button')?.textContent?.trim() ?? '').toBe(button);
+        expect(element.querySelector('ion-list')?.textContent).toContain(state);
+    });
+
     it('save answers on the way until the end that the site knows, also if more time was granted before the start', async () => {
         const name = 'Ten minutes of knots';
         const change = (timelimit: number) =>

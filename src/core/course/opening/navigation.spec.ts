@@ -14,6 +14,7 @@ import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
 import { CoreCourseFormatTopicsHandler } from '../formats/topics/providers/handler';
+import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseFormatDelegate } from '../providers/format-delegate';
 import { CoreCourseModuleDelegate } from '../providers/module-delegate';
 import { CoreCourseNavigation } from './navigation';
@@ -164,6 +165,24 @@ describe('Opening courses and modules', () => {
             const opened = navigation.navigateToModule(closed, { courseId, navCtrl: nav });
             const alert = await overlays.nextAlert();
             expect(alert.textContent).toContain('not accessible');
+            await alert.press('OK');
+            await opened;
+            demo.control.changeModule(closed, { visible: true });
+        }
+
+        // Links do not tell the course, but the device has seen it.
+        await TestBed.inject(CoreCourseProvider).getSections(COURSE, false, true);
+        const url = `${demo.url}/mod/page/view.php?id=${module}`;
+        const { instance } = (await TestBed.inject(CoreCourseProvider).findStoredModuleInfo(module, undefined))!;
+        demo.control.changeModule(module, { visible: false });
+        for (const open of [
+            () => navigation.navigateToModule(module, { navCtrl, url }),
+            () => navigation.navigateToModuleByInstance(instance, 'page', { navCtrl, url }),
+        ]) {
+            const opened = open();
+            const alert = await overlays.nextAlert();
+            expect(alert.textContent).toContain('not accessible');
+            expect(alert.textContent).not.toContain('browser');
             await alert.press('OK');
             await opened;
         }

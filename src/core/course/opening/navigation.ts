@@ -100,7 +100,7 @@ export class CoreCourseNavigation {
             }
         } catch (error) {
             void modal.dismiss();
-            await this.treatFailure(error, { ...target, siteId, courseId });
+            await this.treatFailure(error, { ...target, siteId, courseId }, moduleId);
         } finally {
             void modal.dismiss();
         }
@@ -120,7 +120,7 @@ export class CoreCourseNavigation {
         } catch (error) {
             void modal.dismiss();
 
-            return this.treatFailure(error, { ...target, siteId });
+            return this.treatFailure(error, { ...target, siteId }, instanceId, modName);
         } finally {
             void modal.dismiss();
         }
@@ -134,12 +134,18 @@ export class CoreCourseNavigation {
         });
     }
 
-    /** Leads those who are not in the course where a link to it leads: maybe they can get in. Whose course it is not every site tells them. */
+    /**
+     * Leads those who are not in the course where a link to it leads: maybe they can get in. Whose course it is not every site tells them, but
+     * the device knows it of what it has seen.
+     */
     private async treatFailure(
         error: unknown,
-        { courseId, navCtrl, siteId, url }: CoreCourseModuleTarget & { siteId: string },
+        { navCtrl, siteId, url, ...target }: CoreCourseModuleTarget & { siteId: string },
+        ...ids: [moduleId: number] | [instanceId: number, modName: string]
     ): Promise<void> {
         const isKeptOut = (error as CoreErrorRecord | undefined)?.errorcode === 'requireloginerror';
+        const findCourse = async () => (await this.courseProvider.findStoredModuleInfo(ids[0], ids[1], siteId))?.course;
+        const courseId = target.courseId || (isKeptOut && (await findCourse()));
         if (isKeptOut && courseId && !(await this.isInside(courseId, siteId, navCtrl))) {
             await this.courseLinks.open(courseId, siteId, navCtrl);
         } else if (isKeptOut && !courseId && url) {

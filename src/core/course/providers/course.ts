@@ -250,9 +250,13 @@ export class CoreCourseProvider {
         return stored ?? this.getModuleBasicInfoByInstance(instanceId, modName, siteId).catch(() => undefined);
     }
 
-    /** The same without asking the site. */
-    findStoredModuleInfo(instanceId: number, modName: string, siteId?: string): Promise<CoreCourseModuleBasicInfo | undefined> {
-        return this.modules.findStoredInfo(instanceId, modName, siteId).catch(() => undefined);
+    /** The same without asking the site. Without a type, the id is that of the module. */
+    findStoredModuleInfo(
+        moduleOrInstanceId: number,
+        modName: string | undefined,
+        siteId?: string,
+    ): Promise<CoreCourseModuleBasicInfo | undefined> {
+        return this.modules.findStoredInfo(moduleOrInstanceId, modName, siteId).catch(() => undefined);
     }
 
     /** How a module is graded; false when it is not. */

@@ -157,11 +157,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         const site = await this.sitesProvider.getSite(siteId);
         this.rules.remember(attempt.id, site.getId(), preflightData);
         const end = this.sender.noteLeft(attempt.id, site.getId());
-        const key = this.quizzes.getUserAttemptsCacheKey(quiz.id);
-        await site.changeStored<{ attempts: AddonModQuizAttemptWSData[] }>(key, ({ attempts }) => {
-            const index = attempts.findIndex(({ id }) => id === attempt.id);
-            attempts.splice(index < 0 ? attempts.length : index, 1, { ...attempts[index], ...attempt });
-        });
+        await this.quizzes.enterAttempt(quiz.id, attempt, siteId);
 
         return end;
     }

@@ -3,6 +3,7 @@ import { inject, Service } from '@angular/core';
 import { CoreTurns } from '@classes/turns';
 import type { CoreQuestionAnswers } from '@core/question/providers/records';
 import { CorePushNotificationsProvider } from '@core/pushnotifications/providers/pushnotifications';
+import type { CoreStoredAnswerChange } from '@providers/site/response-cache';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreWSError } from '@providers/ws';
@@ -11,6 +12,7 @@ import { getPages } from '../classes/layout';
 import { AddonModQuizOfflineProvider } from './quiz-offline';
 import { ATTEMPT_SHAPE, AddonModQuizReading } from './quiz-reading';
 import type {
+    AddonModQuizAttemptAccessInformation,
     AddonModQuizAttemptPage,
     AddonModQuizAttemptWSData,
     AddonModQuizPlay,
@@ -64,10 +66,17 @@ export class AddonModQuizProvider extends AddonModQuizReading {
             throw CoreWSError.refused();
         }
         this.clock.set(attempt.timestart, siteId, sentAt);
-        // The app may be gone before anybody asks the site again.
-        await this.utils.ignoreErrors(this.records.invalidateAnswers(quizid, siteId));
+        // The app may be gone before anybody asks the site again, and the line with it.
+        await Promise.allSettled([this.records.invalidateAnswers(quizid, siteId), this.enterAttempt(quizid, attempt, siteId)]);
 
         return attempt;
+    }
+
+    /** Enters an attempt as it stands into the stored list, so that its quiz tells of it without a connection too. */
+    async enterAttempt(quizId: number, attempt: AddonModQuizAttemptWSData, siteId?: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const { cacheKey, change } = this.getEntry(quizId, attempt);
+        await site.changeStored(cacheKey, change);
     }
 
     // What is in an attempt.
@@ -136,7 +145,12 @@ export class AddonModQuizProvider extends AddonModQuizReading {
         if (play.offline) {
             await this.processAttemptOffline(play, answers, handIn);
         } else {
-            await this.processAttemptOnline(play.attempt.id, answers, play.preflightData, handIn, play.siteId);
+            const { attempt, preflightData, siteId } = play;
+            const state = await this.processAttemptOnline(attempt.id, answers, preflightData, handIn, siteId);
+            if (this.isAttemptFinished(state)) {
+                // Nobody waits for a device that takes long to store it.
+                void this.utils.ignoreErrors(this.enterEnd(play, state));
+            }
         }
     }
 
@@ -271,6 +285,35 @@ export class AddonModQuizProvider extends AddonModQuizReading {
 
     logViewAttemptReview(attemptid: number, quizId: number, name: string, siteId?: string): Promise<void> {
         return this.records.logView('mod_quiz_view_attempt_review', { attemptid }, quizId, name, siteId);
+    }
+
+    /**
+     * Enters into the stored answers that the site has ended an attempt, and that it was the last one, if it was. They are changed without a
+     * word to those who ask: with `changeStored` the quiz would be content with that, and ask only once for the grade.
+     */
+    private async enterEnd({ attempt, quiz, siteId }: AddonModQuizPlay, state: string): Promise<void> {
+        const site = await this.sites.getSite(siteId);
+        const timefinish = Math.floor(this.clock.now(siteId) / 1000);
+        const isLast = !attempt.preview && !!quiz.attempts && attempt.attempt >= quiz.attempts;
+        const changes: CoreStoredAnswerChange[] = [
+            this.getEntry(quiz.id, { ...attempt, state, timefinish }),
+            {
+                cacheKey: this.records.getAnswerKey(quiz.id, 'mod_quiz_get_attempt_access_information'),
+                change: (access) => Object.assign(access as AddonModQuizAttemptAccessInformation, isLast && { isfinished: true }),
+            },
+        ];
+        await site.responseCache?.change(changes, (statements) => site.getDb().executeBatch(statements));
+    }
+
+    private getEntry(quizId: number, attempt: AddonModQuizAttemptWSData): CoreStoredAnswerChange {
+        return {
+            cacheKey: this.getUserAttemptsCacheKey(quizId),
+            change: (answer) => {
+                const { attempts } = answer as { attempts: AddonModQuizAttemptWSData[] };
+                const index = attempts.findIndex(({ id }) => id === attempt.id);
+                attempts.splice(index < 0 ? attempts.length : index, 1, { ...attempts[index], ...attempt });
+            },
+        };
     }
 
     /** The site sends the settings of questions as texts. */

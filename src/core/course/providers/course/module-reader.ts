@@ -133,13 +133,21 @@ export class CoreCourseModuleReader {
         );
     }
 
-    /** What is stored of a module, which the site may not tell of any more. */
-    async findStoredInfo(instanceId: number, modName: string, siteId?: string): Promise<CoreCourseModuleBasicInfo | undefined> {
+    /**
+     * What is stored of a module, which the site may not tell of any more.
+     *
+     * @param modName Its type, if the id is the one that it has among those; else that is the id of the module.
+     */
+    async findStoredInfo(
+        moduleOrInstanceId: number,
+        modName: string | undefined,
+        siteId?: string,
+    ): Promise<CoreCourseModuleBasicInfo | undefined> {
         const site = await this.sites.getSite(siteId);
-        const found = await this.findInfo(
-            site,
-            instanceId,
-            ({ instance, modname }) => modname === modName && Number(instance) === Number(instanceId),
+        const found = await this.findInfo(site, moduleOrInstanceId, ({ id, instance, modname }) =>
+            modName
+                ? modname === modName && Number(instance) === Number(moduleOrInstanceId)
+                : Number(id) === Number(moduleOrInstanceId),
         );
 
         return found?.cm;
