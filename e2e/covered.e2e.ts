@@ -212,6 +212,15 @@ test.describe('packages', () => {
             const getPlace = packages.getPlace.bind(packages);
             const origin = `${location.protocol}//p${'0'.repeat(32)}.${location.host}`;
             packages.getPlace = (files) => ({ ...getPlace(files), origin });
+            // What is done in a package that began while the site seemed silent is sent when it is left, and a busy machine is slow too.
+            interface Silence {
+                outlasts(siteUrl: string, answer: Promise<unknown>): Promise<boolean>;
+            }
+            findService<Silence>('outlasts').outlasts = async (_siteUrl, answer) => {
+                await Promise.allSettled([answer]);
+
+                return false;
+            };
         });
         await start(app, site);
         await press(app, 'Next');

@@ -1,22 +1,29 @@
 import { courseButton, dialog, expect, followLink, launch, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
-/** People wait some three seconds, and a busy machine takes longer. A request alone waits 30 seconds for its answer. */
-const timeout = 20_000;
+// People wait some three seconds, and a busy machine takes longer. What shows did not wait for the end of a request: here none ever ends.
+test.beforeEach(({ context }) =>
+    context.addInitScript(() => {
+        const { setInterval: repeat } = window;
+        const requestTimeout = 30_000;
+        window.setInterval = ((run: () => void, time = 0, ...values: unknown[]) =>
+            repeat(run, time < requestTimeout ? time : 2 ** 31 - 1, ...values)) as typeof setInterval;
+    }),
+);
 
 test('a site that is reachable but silent hides nothing that was read before', async ({ app, site }) => {
     const dashboard = screen(app, 'courses-dashboard');
     const course = screen(app, 'course-section');
-    const visitAll = async (options: { timeout?: number } = {}) => {
+    const visitAll = async () => {
         const shore = courseButton(dashboard);
-        await expect(shore).toBeVisible(options);
+        await expect(shore).toBeVisible();
         await dashboard.getByRole('tab', { name: 'Site home' }).click();
-        await expect(dashboard.getByText('Course categories')).toBeVisible(options);
+        await expect(dashboard.getByText('Course categories')).toBeVisible();
         await dashboard.getByRole('tab', { name: 'Dashboard' }).click();
         await shore.click();
         const page = course.getByRole('button', { name: /^Who lives where/ });
-        await expect(page).toBeVisible(options);
+        await expect(page).toBeVisible();
         await page.click();
-        await expect(app.getByText('A limpet always comes home.')).toBeVisible(options);
+        await expect(app.getByText('A limpet always comes home.')).toBeVisible();
     };
     await logInAs(app, site);
     await visitAll();
@@ -51,7 +58,7 @@ test('a site that is reachable but silent hides nothing that was read before', a
         site.control.behave();
         site.control.slow(5000, 'core_course_check_updates');
         await page.click();
-        await expect(app.getByText('A crab moves house.')).toBeVisible({ timeout });
+        await expect(app.getByText('A crab moves house.')).toBeVisible();
         site.control.behave();
     });
 
@@ -62,7 +69,7 @@ test('a site that is reachable but silent hides nothing that was read before', a
         Date.now = () => now() + 7 * 24 * 60 * 60 * 1000;
     });
     await app.reload();
-    await visitAll({ timeout });
+    await visitAll();
 });
 
 test('a link finds what was only opened from its course, and people need not wait for what is not there', async ({
@@ -83,7 +90,7 @@ test('a link finds what was only opened from its course, and people need not wai
     await followLink(app, site.control.findAddress('What did you find?'), discussion);
 
     await launch(app, site.control.findAddress('A book'));
-    await expect(dialog(app)).toContainText('The site does not answer', { timeout });
+    await expect(dialog(app)).toContainText('The site does not answer');
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();
     await expect(app.locator('ion-alert, ion-loading')).toHaveCount(0);
     await openTab(app, 'Messages');

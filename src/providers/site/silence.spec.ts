@@ -56,6 +56,33 @@ describe('A site that is reachable but silent', () => {
         expect(await measure(slow)).toBe(-1);
     });
 
+    it('is back with its first answer too where all requests failed at once, and keeps nobody waiting less meanwhile', async () => {
+        const ended = vi.fn();
+        silence.ended.subscribe(ended);
+        const hear = async (outcome: object | string) => {
+            await vi.advanceTimersByTimeAsync(2000);
+            const answer = ask();
+            questions.at(-1)![typeof outcome === 'string' ? 'resolve' : 'reject'](outcome);
+            await answer.catch(() => undefined);
+        };
+        const noLine = { http_status: 0 };
+        const wifiLogin = { http_status: 511 };
+        for (const [outcomes, times] of [
+            [[noLine, noLine, noLine, 'Hello', 'Hello'], 1],
+            [[wifiLogin, wifiLogin, wifiLogin, { errorcode: 'nopermission' }], 1],
+            // It answers all but that, or is too busy for some.
+            [[noLine, 'Hello', noLine, 'Hello', noLine, 'Hello'], 0],
+            [[{ http_status: 503 }, { exception: 'dml' }, { http_status: 503 }, 'Hello'], 0],
+        ] as const) {
+            ended.mockClear();
+            for (const outcome of outcomes) {
+                await hear(outcome);
+                expect(silence.isSilent(SITE)).toBe(false);
+            }
+            expect(ended, JSON.stringify(outcomes)).toHaveBeenCalledTimes(times);
+        }
+    });
+
     it('is known to be silent while somebody has more patience with it', async () => {
         const outlasted = silence.outlasts(SITE, ask(true), 10000);
         await vi.advanceTimersByTimeAsync(2500);

@@ -9,6 +9,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import type { CoreCoursesUserCourse } from '@core/courses/providers/records';
 import { DeviceCredentials } from '@device/credentials';
 import { NAV_PAGE } from '@navigation/nav-controller';
+import { CoreReturns } from '@navigation/returns';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -496,6 +497,7 @@ describe('Lessons', () => {
         const { control } = tests.site;
         const opens = Math.floor(Date.now() / 1000) + 3600;
         control.changeModule(control.findModule('The lesson of next spring'), { settings: { available: opens } });
+        const news = vi.spyOn(TestBed.inject(CoreReturns), 'renewOld');
         const { element } = await tests.open('The lesson of next spring');
         expect(element.textContent).toContain('This lesson opens');
         const clock = vi.spyOn(Date, 'now').mockReturnValue(opens * 1000);
@@ -505,6 +507,8 @@ describe('Lessons', () => {
 
         const closed = 'The lesson of last winter';
         expect((await tests.open(closed)).element.textContent).toContain('This lesson closed');
+        // Who opens it again while this screen still asks the site shares its answer.
+        await vi.waitFor(() => expect(news).toHaveResolvedTimes(2));
         control.changeModule(control.findModule(closed), { settings: { deadline: 0 } });
         const { element: later } = await tests.open(closed);
         await vi.waitFor(() => expect(later.textContent).not.toContain('This lesson closed'));

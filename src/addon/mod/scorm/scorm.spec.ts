@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { DeviceFileTransferError } from '@device/file-transfer';
+import { CoreReturns } from '@navigation/returns';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
@@ -279,6 +280,7 @@ describe('Packages that keep score', () => {
         tests.site.control.emptyActivity(name);
         // Of the first one nothing is left.
         await playElsewhere(scorm, 2, done);
+        const news = vi.spyOn(TestBed.inject(CoreReturns), 'renewOld');
         const { element } = await tests.open<never>(name);
         expect(element.textContent).toContain('Attempts left: 0');
         expect([...element.querySelectorAll('ion-item')].map(({ textContent }) => textContent)).toEqual([
@@ -286,6 +288,8 @@ describe('Packages that keep score', () => {
         ]);
         expect(element.textContent).not.toContain('45%');
 
+        // Who opens it again while this screen still asks the site shares its answer.
+        await vi.waitFor(() => expect(news).toHaveResolved());
         tests.site.control.emptyActivity(name);
         const { element: later } = await tests.open<never>(name);
         await vi.waitFor(() => expect(later.textContent).toContain('Attempts left: 2'));
