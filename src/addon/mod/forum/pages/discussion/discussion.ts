@@ -528,7 +528,7 @@ export class AddonModForumDiscussionPage implements OnInit {
                 await this.leaveDeleted();
             }
         } catch (error) {
-            this.screen.showError(error, 'core.unexpectederror');
+            this.screen.showFailedChange(error, 'addon.mod_forum.errordeletepost');
         } finally {
             loading?.dismiss();
         }
