@@ -562,7 +562,9 @@ export class AddonModForumDiscussionPage implements OnInit {
         const forumId = this.forum()!.id;
         await this.utils.ignoreErrors(this.forums.invalidateDiscussionsList(forumId, this.siteId));
         const change = { forumId, discussionId: this.discussionId(), isDeleted: true };
-        await this.goToList(this.forum()!);
+        if (!this.screen.isGone) {
+            await this.goToList(this.forum()!);
+        }
         this.events.trigger(AddonModForumEvents.CHANGE_DISCUSSION, change, this.siteId);
     }
 }
