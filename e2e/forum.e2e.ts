@@ -89,6 +89,23 @@ test('a reply whose answer got lost is corrected while the site is silent, and s
     await expect(reply).toContainText('It found a shell.');
 });
 
+test('an answer can be changed as soon as it was sent, also on a slow site', async ({ app, site }) => {
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.getByText('A crab without a shell').click();
+    const discussion = app.locator('page-addon-mod-forum-discussion');
+    const posts = discussion.locator('addon-mod-forum-post');
+    await posts.first().getByRole('button', { name: 'Reply' }).click();
+    await discussion.locator('[contenteditable=true]').fill('It found a shell.');
+    site.control.slow(4000);
+    await discussion.getByRole('button', { name: 'Send', exact: true }).click();
+    const reply = posts.filter({ hasText: 'It found a shell.' });
+    await expect(reply).toHaveCount(1);
+    await expect(reply.filter({ hasText: UNSENT })).toHaveCount(0);
+    await reply.getByRole('button', { name: 'Options of the post' }).click();
+    await expect(app.getByRole('menuitem')).toHaveText(['Edit', 'Delete', 'Open in a browser']);
+});
+
 test('a discussion is starred in the list, and what others answered to a riddle shows after the own answer', async ({
     app,
     site,

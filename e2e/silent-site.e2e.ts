@@ -95,3 +95,46 @@ test('a link finds what was only opened from its course, and people need not wai
     await expect(app.locator('ion-alert, ion-loading')).toHaveCount(0);
     await openTab(app, 'Messages');
 });
+
+test('people who have gone on learn that what they did has failed, but not in the middle of a quiz', async ({ app, site }) => {
+    await logInAs(app, site);
+    const quiz = await openActivity(app, site, 'Do you know the tides?');
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    const player = app.locator('page-addon-mod-quiz-player');
+    await expect(player.getByLabel('Two')).toBeVisible();
+    await openTab(app, 'Messages');
+    await app.locator('addon-messages-row').first().click();
+    const talk = app.locator('page-addon-messages-discussion');
+    await talk.getByRole('button', { name: 'Options' }).last().click();
+    await app.getByRole('menuitem', { name: 'Delete messages' }).click();
+    await talk.getByRole('button', { name: 'Delete' }).first().click();
+    await expect(dialog(app)).toBeVisible();
+
+    const lost = Promise.withResolvers<void>();
+    await app.route(/core_message_delete_message/, async (route) => {
+        await lost.promise;
+        await route.abort();
+    });
+    await app.clock.install();
+    site.control.fail('silence');
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(app.locator('ion-loading')).toBeVisible();
+    // For half a minute the overlay stays, and it looks every few seconds whether the site is silent.
+    await expect(async () => {
+        await app.clock.runFor(10_000);
+        await expect(dialog(app)).toContainText('The site does not answer', { timeout: 1000 });
+    }).toPass();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(app.locator('ion-alert')).toHaveCount(0);
+    site.control.behave();
+
+    await app.getByRole('tab', { name: 'Do you know the tides?' }).click();
+    await player.getByLabel('Two').check();
+    const failure = app.waitForEvent('requestfailed', (request) => request.url().includes('core_message_delete_message'));
+    lost.resolve();
+    await failure;
+    await app.clock.runFor(5000);
+    await expect(app.locator('ion-alert')).toHaveCount(0);
+    await player.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(dialog(app)).toContainText('The message could not be deleted.');
+});

@@ -57,6 +57,15 @@ describe('NavController', () => {
         expect(stack.names).toEqual(['TestForm']);
     });
 
+    it('has a page go that is done with, and leaves people where they have gone on to', async () => {
+        const [, , , below, form] = nav.pages();
+        await expect(nav.close(below)).resolves.toBe(true);
+        expect(stack.names).toEqual(['TestWiki', 'TestPage', 'TestWiki', 'TestForm']);
+        await expect(nav.close(below)).resolves.toBe(false);
+        await expect(nav.close(form)).resolves.toBe(true);
+        expect(stack.names).toEqual(['TestWiki', 'TestPage', 'TestWiki']);
+    });
+
     it('asks what a page holds as a part of itself, and only while that is there', async () => {
         const details = new TestStack(nav);
         const item = { ionViewCanLeave: () => false };

@@ -136,8 +136,15 @@ export class NavController {
         });
     }
 
-    /** Has a page go that is done with. Beside a list there is nothing to go back to, so its place is empty then. */
+    /**
+     * Has a page go that is done with. Whoever has gone on from it meanwhile stays where they are. Beside a list there is nothing to go
+     * back to, so its place is empty then.
+     */
     async close(page: NavPage): Promise<boolean> {
+        if (this.stack().slice(0, -1).includes(page)) {
+            return this.remove(page);
+        }
+
         return (await this.leave(page)) || (this.stack()[0] === page && this.setRoot('CoreSplitViewPlaceholderPage'));
     }
 

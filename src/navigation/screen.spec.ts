@@ -2,11 +2,14 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { TestStack, TestStackModule } from '@testing/stack';
+import { useTexts } from '@testing/texts';
 
 import { NAV_PAGE } from './nav-controller';
 import { CoreContentScreen, CoreScreen } from './screen';
@@ -46,6 +49,37 @@ describe('CoreScreen', () => {
         screen.showError('Second', '');
         await Promise.resolve();
         expect(heard).toEqual(['early']);
+        expect(overlays.alerts).toHaveLength(1);
+    });
+
+    it('tells of a change that has failed also when people have gone on, but in their account, and not in an exam', async () => {
+        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        useTexts();
+        const siteId = vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSiteId').mockReturnValue('theirs');
+        const overlays = TestBed.inject(TestOverlays);
+        const stack = new TestStack();
+        TestBed.inject(CoreAppProvider).setRootNavController(stack.controller);
+        const enter = async (page: string) => {
+            await stack.controller.setRoot(page as never);
+            document.dispatchEvent(new Event('ionViewDidEnter'));
+            await new Promise((resolve) => setTimeout(resolve));
+        };
+        stack.hooks = { TestExam: { ionViewCanLeave: () => true } };
+        const fixture = TestBed.createComponent(ScreenComponent);
+        const { screen } = fixture.componentInstance;
+        fixture.destroy();
+
+        await enter('TestExam');
+        screen.showFailedChange(new CoreCanceledError(), 'Not deleted');
+        screen.showFailedChange('No answer', 'Not deleted');
+        siteId.mockReturnValue('other');
+        await enter('TestHome');
+        siteId.mockReturnValue('theirs');
+        await enter('TestExam');
+        expect(overlays.alerts).toHaveLength(0);
+        await enter('TestHome');
+        expect((await overlays.nextAlert()).options.message).toMatch(/Not deleted.*No answer/s);
+        await enter('TestHome');
         expect(overlays.alerts).toHaveLength(1);
     });
 

@@ -11,6 +11,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreLateFailures } from './late-failures';
 import { NAV_PAGE, NavController } from './nav-controller';
 import { CoreReturns, type CoreReturnScreen } from './returns';
 
@@ -41,9 +42,11 @@ export class CoreScreen {
     protected readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly destroyRef = inject(DestroyRef);
     private readonly events = inject(CoreEventsProvider);
+    private readonly failures = inject(CoreLateFailures);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
     private readonly nav = inject(NavController, { optional: true });
     private readonly navPage = inject(NAV_PAGE, { optional: true });
+    protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     /** Whether people have left it, also while its page still slides out. */
     get isGone(): boolean {
@@ -90,6 +93,19 @@ export class CoreScreen {
     showError(error: unknown, defaultMessage: string): void {
         if (!this.isGone) {
             void this.domUtils.showErrorModalDefault(error, defaultMessage, true);
+        }
+    }
+
+    /**
+     * The same for a change that people have made, and that only the site could take. Whoever has gone on meanwhile hears of it too.
+     *
+     * @param defaultMessage Says what was not done.
+     */
+    showFailedChange(error: unknown, defaultMessage: string): void {
+        if (!this.isGone && this.isOnScreen()) {
+            this.showError(error, defaultMessage);
+        } else {
+            void this.failures.tell(error, defaultMessage, this.siteId);
         }
     }
 
@@ -242,7 +258,6 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
             stopReturns();
             this.reader.end();
         });
-        const siteId = inject(CoreSitesProvider).getCurrentSiteId();
         const take = (data: CoreEventLateAnswerData): void => {
             if (isMeant?.(data) ?? true) {
                 this.renewWhenSeen(data);
@@ -255,12 +270,12 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
                     take(data);
                 }
             },
-            siteId,
+            this.siteId,
         );
         this.on(
             CoreEventsProvider.ANSWERS_OUTDATED,
             ({ cacheKeys, siteId: id }) => this.reader.findAsked(cacheKeys).forEach((asked) => take({ ...asked, siteId: id })),
-            siteId,
+            this.siteId,
         );
     }
 

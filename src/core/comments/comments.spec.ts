@@ -197,6 +197,7 @@ describe('Comments', () => {
         showLoading.mockReturnValueOnce({
             dismiss: async () => undefined,
             orCancel: () => Promise.reject(new CoreCanceledError()),
+            isLeft: false,
             setText: () => undefined,
         });
         await viewer['addComment'](new Event('click'));

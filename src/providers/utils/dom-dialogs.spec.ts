@@ -182,6 +182,9 @@ describe('Dialogs', () => {
         void overlays.alerts[0].press('OK');
         await vi.advanceTimersByTimeAsync(60_000);
         expect(overlays.alerts).toHaveLength(1);
+        expect(loading.isLeft).toBe(false);
+        document.dispatchEvent(new Event('ionViewWillLeave'));
+        expect(loading.isLeft).toBe(true);
         await loading.dismiss();
     });
 

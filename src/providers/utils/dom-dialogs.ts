@@ -182,6 +182,7 @@ export class CoreDialogs {
         let overlay: HTMLIonLoadingElement | undefined;
         let question: Promise<CoreAlertHandle> | undefined;
         let mayCancel = false;
+        let isLeft = false;
         const canceled = Promise.withResolvers<never>();
         canceled.promise.catch(() => undefined);
 
@@ -203,6 +204,7 @@ export class CoreDialogs {
             const isSilent = sites.getCurrentSite()?.isSilent();
             if (isSilent && (mayCancel || performance.now() - start > LONGEST_COVER)) {
                 question ??= this.offerToLeave(mayCancel, () => {
+                    document.addEventListener('ionViewWillLeave', () => (isLeft = true), { capture: true, once: true });
                     release();
                     canceled.reject(new CoreCanceledError());
                 });
@@ -215,6 +217,9 @@ export class CoreDialogs {
         this.loadings++;
 
         return {
+            get isLeft() {
+                return isLeft;
+            },
             dismiss: async () => {
                 clearTimeout(timer);
                 clearInterval(watch);

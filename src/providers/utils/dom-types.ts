@@ -41,6 +41,8 @@ export interface CoreToastHandle {
 export interface CoreLoadingHandle {
     /** May be called at any time and any number of times. Never fails. */
     dismiss(): Promise<void>;
+    /** Whether people are on another page by now: a silent site lets them go on while it may still do what it was asked. */
+    readonly isLeft: boolean;
     /** Changes the text, for work that can tell how far it is. */
     setText(text: string): void;
     /**

@@ -6,6 +6,7 @@ import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseOpening } from '@core/course/opening/opening';
 import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreSitesProvider } from '@providers/sites';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { TestOverlays } from '@testing/overlays';
@@ -114,6 +115,18 @@ describe('CoreCoursesCourseLinkHandler', () => {
         await open(`/enrol/index.php?id=${id}`);
         expect(openCourse).toHaveBeenCalledOnce();
         expect(overlays.alerts).toHaveLength(1);
+    });
+
+    it('opens no course for people who have gone on to another page before the site has enrolled them', async () => {
+        const id = await findCourse('One pot');
+        const dom = TestBed.inject(CoreDomUtilsProvider);
+        const showLoading = dom.showModalLoading.bind(dom);
+        vi.spyOn(dom, 'showModalLoading').mockImplementation((...params) => ({ ...showLoading(...params), isLeft: true }));
+        demo.control.forgetRequests();
+        await open(`/enrol/index.php?id=${id}`);
+        expect(demo.control.calls()).toContain('enrol_self_enrol_user');
+        expect(openCourse).not.toHaveBeenCalled();
+        expect(overlays.alerts).toEqual([]);
     });
 
     it('enrols nobody else when another account was opened before the site has answered', async () => {

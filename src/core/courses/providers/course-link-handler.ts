@@ -133,6 +133,9 @@ export class CoreCoursesCourseLinkHandler extends CoreContentLinksHandlerBase {
 
             const course = await this.enrolmentWaiter.wait(courseId);
             this.concerned.announce({ courseId }, this.sites.getCurrentSiteId());
+            if (loading.isLeft) {
+                throw new NotOpenedError();
+            }
 
             return course;
         } catch (error) {

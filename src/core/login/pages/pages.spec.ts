@@ -367,6 +367,19 @@ describe('Login pages', () => {
         expect(TestBed.inject(TestOverlays).alerts).toHaveLength(0);
     });
 
+    it('leads nobody on who has left the account before the site has heard that they agree', async () => {
+        await logIn(school.url);
+        const session = TestBed.inject(CoreLoginSession);
+        const answer = Promise.withResolvers<void>();
+        vi.spyOn(session, 'acceptSitePolicy').mockReturnValue(answer.promise);
+        const accepting = create(CoreLoginSitePolicyPage).componentInstance.accept();
+        await sites.logout();
+        await stack.controller.setRoot('CoreLoginSitesPage');
+        answer.resolve();
+        await accepting;
+        expect(stack.names).toEqual(['CoreLoginSitesPage']);
+    });
+
     it('lets the login cover the policy, and leaves no other account by its question, should that still be open', async () => {
         await logIn(school.url);
         vi.spyOn(stack.controller, 'canGoBack').mockReturnValue(true);

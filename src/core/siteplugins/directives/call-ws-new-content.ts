@@ -24,8 +24,8 @@ export class CoreSitePluginsCallWSNewContentDirective
     private readonly opener = new NewContentOpener();
 
     protected override wsCallSuccess(answer: unknown): void {
-        // Whoever has left meanwhile is not led back.
-        if (!this.screen.isGone) {
+        // Whoever has gone on meanwhile is not led back.
+        if (!this.screen.isGone && this.screen.isOnScreen()) {
             void this.opener.open(this, this.newContentPreSets(), { ...(answer as object) });
         }
     }

@@ -121,7 +121,7 @@ export class AddonCourseCompletionReportComponent implements OnInit {
             await this.utils.ignoreErrors(this.courses.invalidateUserCourses());
             await this.refreshCompletion();
         } catch (error) {
-            this.screen.showError(error, 'addon.coursecompletion.couldnotselfcomplete');
+            this.screen.showFailedChange(error, 'addon.coursecompletion.couldnotselfcomplete');
         } finally {
             loading.dismiss();
         }

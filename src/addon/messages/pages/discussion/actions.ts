@@ -132,7 +132,7 @@ export class AddonMessagesConversationActions {
             return false;
         }
 
-        return this.run(action, 'core.error', async () => {
+        return this.run(action, 'core.errorchange', async () => {
             if (question) {
                 await this.domUtils.showConfirm(question.message, undefined, question.okText);
             }
@@ -152,7 +152,7 @@ export class AddonMessagesConversationActions {
 
             return true;
         } catch (error) {
-            this.screen.showError(error, errorMessage);
+            this.screen.showFailedChange(error, errorMessage);
 
             return false;
         } finally {

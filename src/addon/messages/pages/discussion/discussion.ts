@@ -235,7 +235,7 @@ export class AddonMessagesDiscussionPage implements OnInit {
                 void loading.dismiss();
             }
         } catch (error) {
-            this.screen.showError(error, 'addon.messages.errordeletemessage');
+            this.screen.showFailedChange(error, 'addon.messages.errordeletemessage');
         }
     }
 

@@ -19,7 +19,7 @@ export function injectWayToList(): (forum: AddonModForumData) => Promise<boolean
         // The page may still be coming in.
         await nav.settled();
         if (nav.canGoBack()) {
-            await nav.leave(page);
+            await nav.close(page);
         } else if (isBesideList) {
             return false;
         } else {

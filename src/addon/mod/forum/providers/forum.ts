@@ -5,7 +5,7 @@ import { CoreError } from '@classes/error';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreSite } from '@providers/site';
-import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider } from '@providers/sites';
 import { CoreActivityWSOptions } from '@providers/sites/records';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
@@ -263,12 +263,7 @@ export class AddonModForumProvider {
             GET_POST,
             { postid: postId },
             { post: { id: 0 } },
-            {
-                updateFrequency: CoreSite.FREQUENCY_USUALLY,
-                // A list shows a post too, but not as it was written.
-                patient: options.readingStrategy === CoreSitesReadingStrategy.Original,
-                ...options,
-            },
+            { updateFrequency: CoreSite.FREQUENCY_USUALLY, ...options },
         );
 
         return post;

@@ -188,7 +188,7 @@ export class AddonNotificationsSettingsPage {
             await this.keep(change(enable));
         } catch (error) {
             this.changeShown(change(!enable));
-            this.screen.showError(error, 'core.unexpectederror');
+            this.screen.showFailedChange(error, 'core.errorchange');
         } finally {
             loading.dismiss();
         }

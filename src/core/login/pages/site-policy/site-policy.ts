@@ -103,7 +103,10 @@ export class CoreLoginSitePolicyPage implements OnInit {
         try {
             await this.session.acceptSitePolicy(this.currentSite?.getId());
             this.isDecided = true;
-            await this.session.goOn();
+            // Whoever did not want to wait may be in another account by now.
+            if (this.sites.getCurrentSite() === this.currentSite) {
+                await this.session.goOn();
+            }
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.login.erroracceptpolicy', true);
         } finally {

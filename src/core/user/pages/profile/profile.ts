@@ -149,7 +149,7 @@ export class CoreUserProfilePage implements OnInit {
             }
         } catch (error) {
             if (error) {
-                this.screen.showError(error, 'core.fileuploader.errorwhileuploading');
+                this.screen.showFailedChange(error, 'core.fileuploader.errorwhileuploading');
             }
         }
     }

@@ -221,7 +221,7 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
         } catch (error) {
             // The list is still in the order before.
             this.sortOrder.set(current);
-            this.screen.showError(error, 'core.unexpectederror');
+            this.screen.showFailedChange(error, 'core.errorchange');
 
             return;
         } finally {

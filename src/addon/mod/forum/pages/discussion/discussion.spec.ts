@@ -6,6 +6,7 @@ import { NavController } from '@navigation/nav-controller';
 import { useActivities } from '@testing/activities';
 import { writeInEditor } from '@testing/killed';
 import { setOnline } from '@testing/network';
+import { TestOverlays } from '@testing/overlays';
 import { TestStackModule } from '@testing/stack';
 
 import { AddonModForumModule } from '../../forum.module';
@@ -162,6 +163,27 @@ describe('What is written in a forum', () => {
         Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
         fixture.autoDetectChanges();
         await vi.waitUntil(() => tests.site.control.calls().includes('core_rating_add_rating'), { timeout: 3000 });
+    });
+
+    it('leads nobody away who has left the discussion before it was deleted', async () => {
+        const forum = await getForum();
+        const [{ discussion }] = (await TestBed.inject(AddonModForumProvider).getDiscussions(forum.id)).discussions;
+        const stack = TestBed.inject(NavController);
+        await stack.setRoot('TestHome' as never);
+        const fixture = TestBed.createComponent(AddonModForumDiscussionPage);
+        const inputs = { discussionId: discussion, forumId: forum.id, cmId: forum.cmid, courseId: forum.course };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        const page = fixture.componentInstance;
+        await vi.waitUntil(() => page['posts']().length);
+        const deletion = Promise.withResolvers<void>();
+        vi.spyOn(TestBed.inject(AddonModForumHelperProvider), 'deletePost').mockReturnValue(deletion.promise);
+        const deleting = page['deletePost'](page['posts']().find(({ parentid }) => !parentid)!);
+        await (await TestBed.inject(TestOverlays).nextAlert()).press('Delete');
+        fixture.destroy();
+        deletion.resolve();
+        await deleting;
+        expect(stack.pages()).toMatchObject([{ name: 'TestHome' }]);
     });
 
     it('leads back to the list when it was sent while its form opened', async () => {

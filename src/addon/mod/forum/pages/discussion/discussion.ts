@@ -488,7 +488,7 @@ export class AddonModForumDiscussionPage implements OnInit {
             );
     }
 
-    /** Older sites tell only of a single post what may be done with it. */
+    /** Older sites tell only of a single post what may be done with it, and none has told it yet of one that was just sent. */
     private async readRights(post: AddonModForumPost): Promise<AddonModForumPost> {
         if (post.capabilities.delete !== undefined || !this.app.isOnline()) {
             return post;
@@ -496,10 +496,14 @@ export class AddonModForumDiscussionPage implements OnInit {
 
         const loading = this.domUtils.showModalLoading();
         const options = { cmId: this.forum()!.cmid, siteId: this.siteId };
-        const answer = await this.forums.getDiscussionPost(this.discussionId(), post.id, options).catch(() => post);
-        await loading.dismiss();
-
-        return answer;
+        try {
+            return await loading.orCancel(this.forums.getDiscussionPost(this.discussionId(), post.id, options));
+        } catch {
+            // The rest of the menu works without.
+            return post;
+        } finally {
+            await loading.dismiss();
+        }
     }
 
     private async editPost(post: AddonModForumPost): Promise<void> {
@@ -524,7 +528,7 @@ export class AddonModForumDiscussionPage implements OnInit {
                 await this.leaveDeleted();
             }
         } catch (error) {
-            this.screen.showError(error, 'core.unexpectederror');
+            this.screen.showFailedChange(error, 'addon.mod_forum.errordeletepost');
         } finally {
             loading?.dismiss();
         }
@@ -558,7 +562,9 @@ export class AddonModForumDiscussionPage implements OnInit {
         const forumId = this.forum()!.id;
         await this.utils.ignoreErrors(this.forums.invalidateDiscussionsList(forumId, this.siteId));
         const change = { forumId, discussionId: this.discussionId(), isDeleted: true };
-        await this.goToList(this.forum()!);
+        if (!this.screen.isGone) {
+            await this.goToList(this.forum()!);
+        }
         this.events.trigger(AddonModForumEvents.CHANGE_DISCUSSION, change, this.siteId);
     }
 }
