@@ -15,6 +15,7 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreFilepoolFiles } from './files';
+import { CoreFilepoolFilms } from './films';
 import { CoreFilepoolPackages } from './packages';
 import {
     CoreFilepoolComponentId,
@@ -61,6 +62,7 @@ export class CoreFilepoolLists {
     private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly files = inject(CoreFilepoolFiles);
+    private readonly films = inject(CoreFilepoolFilms);
     private readonly packages = inject(CoreFilepoolPackages);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly store = inject(CoreFilepoolStore);
@@ -167,6 +169,7 @@ export class CoreFilepoolLists {
 
     /** Deletes all downloaded files of an account. */
     async deleteAllFiles(siteId: string): Promise<void> {
+        this.films.forget();
         // First the files: a full device cannot note anything before they are gone.
         await this.store.deleteFolder(siteId);
         await Promise.all([this.store.clearFilepool(siteId), this.packages.clearAllPackagesStatus(siteId)]);
