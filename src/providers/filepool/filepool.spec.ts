@@ -23,6 +23,7 @@ import { CoreWSExternalFile, CoreWSProvider } from '@providers/ws';
 
 import { CoreFilepoolFiles } from './files';
 import { CoreFilepoolProvider } from './filepool-for-scripts';
+import { CoreFilepoolLists } from './lists';
 import { CoreFilepoolQueue } from './queue';
 import type { CoreFilepoolComponentFileEventData } from './records';
 import { CoreFilepoolTexts } from './texts';
@@ -114,6 +115,20 @@ describe('the file pool', () => {
         await pool.downloadPackage(siteId, list, component, 1);
         expect(most).toBeLessThan(6);
         expect(await pool.getPackageStatus(siteId, component, 1)).toBe(DOWNLOADED);
+    });
+
+    it('gives a file at once to whoever waits for it, however many come unasked', async () => {
+        const [wanted, ...others] = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 9);
+        const ws = TestBed.inject(CoreWSProvider);
+        const fetchFile = ws.downloadFile.bind(ws);
+        vi.spyOn(ws, 'downloadFile').mockImplementation((url, ...more) =>
+            url.includes(`/${wanted.filename}`) ? fetchFile(url, ...more) : new Promise(() => undefined),
+        );
+        const lists = TestBed.inject(CoreFilepoolLists);
+        const list = { siteId, component, componentId: 1, prefetch: false };
+        void lists.downloadOrPrefetchFiles({ ...list, files: others, isUnasked: true });
+        await lists.downloadOrPrefetchFiles({ ...list, files: [wanted] });
+        expect(await stateOf(wanted)).toBe(DOWNLOADED);
     });
 
     it('tells the truth about a package of 200 files of which three fail, and fetches only those again', async () => {

@@ -28,6 +28,9 @@ import { CoreFilepoolStore } from './store';
 /** How many files of lists are on their way at once, besides those of the queue. */
 const TRANSFERS_AT_ONCE = 3;
 
+/** How many more there are of those that nobody waits for. Browsers have six connections to a site. */
+const UNASKED_AT_ONCE = 2;
+
 /** What a site draws, such as formulas. Its other pages may want a login that the app has not. */
 const DRAWN = /^(?:filter|pix|theme)\//;
 
@@ -39,6 +42,8 @@ export interface CoreFilepoolList {
     prefetch: boolean;
     /** Whether people can do without all of them. */
     isDispensable?: boolean;
+    /** Whether nobody waits for them. */
+    isUnasked?: boolean;
     component?: string;
     componentId?: CoreFilepoolComponentId;
     /** A folder that gets the files under their own paths and names. */
@@ -72,6 +77,8 @@ export class CoreFilepoolLists {
     private readonly translate = inject(TranslateService);
     /** Browsers let the others wait, and who waits too long seems to have lost the connection. */
     private readonly transfers = new CoreQueueRunner(TRANSFERS_AT_ONCE);
+    /** Nobody who waits for a file has to stand behind them. */
+    private readonly unaskedTransfers = new CoreQueueRunner(UNASKED_AT_ONCE);
     /** By account and package. */
     private readonly packagesPromises = new Map<string, Promise<void>>();
 
@@ -214,7 +221,7 @@ export class CoreFilepoolLists {
     }
 
     private async getOne(
-        { siteId, prefetch, component, componentId, dirPath }: CoreFilepoolList,
+        { siteId, prefetch, isUnasked, component, componentId, dirPath }: CoreFilepoolList,
         file: CoreFilepoolListedFile,
         ignoreStale: boolean,
         onProgress?: CoreFilepoolRequest['onProgress'],
@@ -240,7 +247,8 @@ export class CoreFilepoolLists {
                 }
             });
         } else {
-            await this.transfers.run(`${siteId}/${url}`, () => this.files.download({ ...request, onProgress }, { ignoreStale }), {
+            const transfers = isUnasked ? this.unaskedTransfers : this.transfers;
+            await transfers.run(`${siteId}/${url}`, () => this.files.download({ ...request, onProgress }, { ignoreStale }), {
                 allowRepeated: true,
             });
         }
