@@ -269,7 +269,7 @@ export class CoreExternalContentTreatment {
         }
     }
 
-    /** Big files are not fetched on sight, but when somebody wants them. */
+    /** Big files are not fetched on sight, but when somebody wants them. A film that plays needs the line for itself until then. */
     private downloadWhenUsed(
         element: Element,
         url: string,
@@ -278,9 +278,15 @@ export class CoreExternalContentTreatment {
     ): void {
         const isLink = element.tagName.toUpperCase() === 'A';
         const used = element.tagName.toUpperCase() === 'SOURCE' ? element.closest('video, audio') : element;
+        const request = { siteId, url, component, componentId };
         used?.addEventListener(isLink ? 'click' : 'play', () => {
-            if (this.app.isDataFree()) {
-                this.filepool.getUrl({ siteId, url, component, componentId }, { checkSize: false }).catch(() => undefined);
+            if (!this.app.isDataFree()) {
+                return;
+            }
+            if (isLink) {
+                this.filepool.getUrl(request, { checkSize: false }).catch(() => undefined);
+            } else {
+                this.filepool.downloadLater(request);
             }
         });
     }

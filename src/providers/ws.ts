@@ -172,8 +172,9 @@ export class CoreWSProvider {
         path: string,
         addExtension = false,
         onProgress?: CoreWSProgressListener,
+        signal?: AbortSignal,
     ): Promise<CoreWSDownloadedFileEntry> {
-        return this.transfers.download(url, path, addExtension, onProgress);
+        return this.transfers.download(url, path, addExtension, onProgress, signal);
     }
 
     /** Sends a local file to a draft area of the site. */

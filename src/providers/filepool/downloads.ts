@@ -13,6 +13,7 @@ import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { CoreWSExternalFile } from '@providers/ws/records';
 import { readSiteAddress } from '@singletons/site-address';
 
+import { CoreFilepoolFilms } from './films';
 import { withoutKeys } from './identity';
 import {
     CoreFilepoolComponentLink,
@@ -34,6 +35,8 @@ export interface CoreFilepoolDownloadRequest {
     /** Where it is wanted; anywhere in the pool by default. */
     path?: string;
     onProgress?: CoreFilepoolProgressListener;
+    /** Ends what nobody has asked for. Whoever asks for the same file then goes on where it has ended. */
+    signal?: AbortSignal;
     /** Starts the transfer when it may begin. Without it somebody waits for the file, so it begins at once. */
     schedule?<T>(transfer: () => Promise<T>): Promise<T>;
 }
@@ -49,6 +52,7 @@ interface RunningDownload {
 @Service()
 export class CoreFilepoolDownloads {
     private readonly store = inject(CoreFilepoolStore);
+    private readonly films = inject(CoreFilepoolFilms);
     private readonly sites = inject(CoreSitesProvider);
     private readonly silence = inject(CoreSiteSilence);
     private readonly files = inject(CoreFileProvider);
@@ -108,7 +112,10 @@ export class CoreFilepoolDownloads {
 
     /** Downloads a file, or joins a download of it to the same place, and completes with its local address. */
     downloadForPoolByUrl(request: CoreFilepoolDownloadRequest): Promise<string> {
-        const { siteId, fileId, path, onProgress } = request;
+        const { siteId, fileId, path, onProgress, signal } = request;
+        if (signal) {
+            return this.inTurn(siteId, fileId, () => this.download(request, undefined, onProgress));
+        }
         const running = this.filePromises.get(siteId) ?? new Map<string, RunningDownload>();
         this.filePromises.set(siteId, running);
 
@@ -123,6 +130,7 @@ export class CoreFilepoolDownloads {
             ).finally(() => running.delete(downloadId));
             download = { url, listeners, hurry: hurried.resolve };
             running.set(downloadId, download);
+            this.films.giveWayTo(url);
         } else if (!request.schedule) {
             download.hurry();
         }
@@ -176,9 +184,9 @@ export class CoreFilepoolDownloads {
     }
 
     private async download(
-        { siteId, fileId, url, options, links, path: wantedPath, schedule }: CoreFilepoolDownloadRequest,
-        hurried: Promise<void>,
-        onProgress: CoreFilepoolProgressListener,
+        { siteId, fileId, url, options, links, path: wantedPath, schedule, signal }: CoreFilepoolDownloadRequest,
+        hurried = Promise.resolve(),
+        onProgress: CoreFilepoolProgressListener = () => undefined,
     ): Promise<string> {
         const site = await this.sites.getSite(siteId);
         if (!site.canDownloadFiles()) {
@@ -197,7 +205,7 @@ export class CoreFilepoolDownloads {
             onProgress(progress);
         };
         const addExtension = !ownPath && !this.hasUnknownEnding(url);
-        const transfer = () => (running ??= this.ws.downloadFile(url, path, addExtension, noteProgress));
+        const transfer = () => (running ??= this.ws.downloadFile(url, path, addExtension, noteProgress, signal));
         const file = await (schedule ? Promise.race([schedule(transfer), hurried.then(transfer)]) : transfer());
 
         try {

@@ -23,6 +23,7 @@ import { CoreWSExternalFile, CoreWSProvider } from '@providers/ws';
 
 import { CoreFilepoolFiles } from './files';
 import { CoreFilepoolProvider } from './filepool-for-scripts';
+import { CoreFilepoolLists } from './lists';
 import { CoreFilepoolQueue } from './queue';
 import type { CoreFilepoolComponentFileEventData } from './records';
 import { CoreFilepoolTexts } from './texts';
@@ -114,6 +115,20 @@ describe('the file pool', () => {
         await pool.downloadPackage(siteId, list, component, 1);
         expect(most).toBeLessThan(6);
         expect(await pool.getPackageStatus(siteId, component, 1)).toBe(DOWNLOADED);
+    });
+
+    it('gives a file at once to whoever waits for it, however many come unasked', async () => {
+        const [wanted, ...others] = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 9);
+        const ws = TestBed.inject(CoreWSProvider);
+        const fetchFile = ws.downloadFile.bind(ws);
+        vi.spyOn(ws, 'downloadFile').mockImplementation((url, ...more) =>
+            url.includes(`/${wanted.filename}`) ? fetchFile(url, ...more) : new Promise(() => undefined),
+        );
+        const lists = TestBed.inject(CoreFilepoolLists);
+        const list = { siteId, component, componentId: 1, prefetch: false };
+        void lists.downloadOrPrefetchFiles({ ...list, files: others, isUnasked: true });
+        await lists.downloadOrPrefetchFiles({ ...list, files: [wanted] });
+        expect(await stateOf(wanted)).toBe(DOWNLOADED);
     });
 
     it('tells the truth about a package of 200 files of which three fail, and fetches only those again', async () => {
@@ -541,25 +556,54 @@ describe('the file pool', () => {
         expect(fetched).toEqual(expected);
     });
 
-    it('leaves most of the free space to what people ask for, however many films an activity has', async () => {
+    it('has the films of an activity come after it, and go on where they are for whoever asks for one', async () => {
         const isFree = vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(true);
-        vi.spyOn(files, 'calculateFreeSpace').mockResolvedValue(500e6);
-        const list = (...sizes: number[]) =>
-            sizes.map((filesize) => ({ fileurl: `${demo.url}/pluginfile.php/1/mod_book/chapter/${filesize}.mp4`, filesize }));
-        const choose = async (offered: CoreWSExternalFile[], componentId = 1) => {
-            const chosen = await TestBed.inject(CoreFilepoolFiles).chooseUnasked({ siteId, component, componentId }, offered);
+        vi.spyOn(files, 'calculateFreeSpace').mockResolvedValue(1e9);
+        const ws = TestBed.inject(CoreWSProvider);
+        const fetchFile = ws.downloadFile.bind(ws);
+        let loaded = 0;
+        vi.spyOn(ws, 'downloadFile').mockImplementation((url, path, addExtension, onProgress, signal) =>
+            fetchFile(
+                url,
+                path,
+                addExtension,
+                (progress) => onProgress?.({ ...progress, loaded: (loaded = progress.loaded) }),
+                signal,
+            ),
+        );
+        const content = Buffer.alloc(4e6, 'film');
+        const asked: (string | undefined)[] = [];
+        const server = createServer(({ headers: { range } }, response) => {
+            asked.push(range);
+            const from = Number(/\d+/.exec(range ?? '')?.[0] ?? 0);
+            response.writeHead(range ? 206 : 200, {
+                'Access-Control-Allow-Origin': '*',
+                'Content-Length': content.length - from,
+                'Last-Modified': new Date(1e12).toUTCString(),
+            });
+            // The rest would take long.
+            response[range ? 'end' : 'write'](content.subarray(from, range ? content.length : 3e6));
+        });
+        await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve));
+        const film = { fileurl: `http://localhost:${(server.address() as AddressInfo).port}/film.mp4`, filesize: 4e6 };
+        const sheet = { fileurl: `${demo.url}/pluginfile.php/1/mod_book/chapter/sheet.pdf`, filesize: 4e6 };
+        const choose = async () => [
+            ...(await TestBed.inject(CoreFilepoolFiles).chooseUnasked({ siteId, component, componentId: 1 }, [film, sheet])),
+        ];
+        expect(await choose()).toEqual([sheet]);
+        await until(() => loaded > 1e6);
+        expect(await stateOf(film)).toBe(NOT_DOWNLOADED);
 
-            return [...chosen].map(({ filesize }) => filesize);
-        };
-        const films = list(40e6, 25e6, 20e6, 30e6);
-        expect(await choose(films)).toEqual([20e6, 25e6]);
-        // As when it is opened again before they are here.
-        expect(await choose(films)).toEqual([20e6, 25e6]);
-        expect(await choose(films, 2)).toEqual([20e6, 25e6]);
+        await download(film);
+        expect(asked).toEqual([undefined, expect.stringMatching(/^bytes=[1-9]/)]);
+        expect(Object.values(await listDisk(`sites/${siteId}`))).toEqual([4e6]);
+        expect(await choose()).toEqual([film, sheet]);
 
-        // What came on Wi-Fi cost nothing.
         isFree.mockReturnValue(false);
-        expect(await choose(list(1e5, 20e6))).toEqual([1e5]);
+        await pool.removeFileByUrl(siteId, film.fileurl);
+        expect(await choose()).toEqual([sheet]);
+        server.close();
+        server.closeAllConnections();
     });
 
     it('has a style sheet refer to local copies, reference by reference', async () => {

@@ -14,6 +14,7 @@ import { CoreWSProvider } from '@providers/ws';
 import { sum } from '@singletons/array';
 
 import { CoreFilepoolDownloads } from './downloads';
+import { CoreFilepoolFilms } from './films';
 import { CoreFilepoolIdentity } from './identity';
 import { CoreFilepoolNotices } from './notices';
 import {
@@ -51,6 +52,7 @@ export class CoreFilepoolFiles {
     private readonly queue = inject(CoreFilepoolQueue);
     private readonly notices = inject(CoreFilepoolNotices);
     private readonly unasked = inject(CoreFilepoolUnasked);
+    private readonly films = inject(CoreFilepoolFilms);
     private readonly readings = inject(CoreSharedReadings);
     private readonly app = inject(CoreAppProvider);
     private readonly files = inject(CoreFileProvider);
@@ -170,10 +172,15 @@ export class CoreFilepoolFiles {
      * The local address of a file, which is downloaded unless the pool holds it as it is wanted. Fails where a rule forbids that.
      *
      * @param options.ignoreStale Whether an outdated copy will do.
+     * @param options.signal Ends it, if nobody has asked for the file.
      */
     async download(
         request: CoreFilepoolRequest,
-        { ignoreStale = false, rule = { checkSize: false } }: { ignoreStale?: boolean; rule?: CoreFilepoolQueueRule } = {},
+        {
+            ignoreStale = false,
+            rule = { checkSize: false },
+            signal,
+        }: { ignoreStale?: boolean; rule?: CoreFilepoolQueueRule; signal?: AbortSignal } = {},
     ): Promise<string> {
         this.checkFiles();
         const { siteId, path, onProgress, options } = request;
@@ -200,6 +207,7 @@ export class CoreFilepoolFiles {
                     links,
                     path,
                     onProgress,
+                    signal,
                 });
             }
         } catch (error) {
@@ -417,6 +425,13 @@ export class CoreFilepoolFiles {
         return this.unasked.accepts({ fileId, url, size, owner, isShown: downloadUnknown });
     }
 
+    /** Has a film or sound come when nothing plays and nobody wants anything else. */
+    downloadLater(request: CoreFilepoolRequest): void {
+        this.films.add(`${request.siteId}/${request.url}`, (signal, onProgress) =>
+            this.download({ ...request, onProgress }, { signal }),
+        );
+    }
+
     /**
      * Which files of an activity come because somebody opens it, the small ones first. What is here already belongs to them.
      *
@@ -437,15 +452,17 @@ export class CoreFilepoolFiles {
             return { file, url, size, isStored };
         });
         const sorted = (await Promise.all(offers)).sort((one, other) => one.size - other.size);
-        const accepted = await Promise.all(
-            sorted.map(({ url, size, isStored }) => {
-                const fileId = this.identity.getFileIdByUrl(url);
-
-                return isStored || this.unasked.accepts({ fileId, url, size, owner, isShown, isOpened: true });
-            }),
+        const accepted = sorted.filter(
+            ({ url, size, isStored }) =>
+                isStored ||
+                this.unasked.accepts({ fileId: this.identity.getFileIdByUrl(url), url, size, owner, isShown, isOpened: true }),
         );
+        const films = accepted.filter(({ url, size, isStored }) => !isStored && this.unasked.isLongPlayed(url, size));
+        for (const { file, url } of films) {
+            this.downloadLater({ ...owner, url, timemodified: file.timemodified, options: file });
+        }
 
-        return new Set(sorted.filter((_, place) => accepted[place]).map(({ file }) => file));
+        return new Set(accepted.filter((offer) => !films.includes(offer)).map(({ file }) => file));
     }
 
     /**
@@ -507,6 +524,7 @@ export class CoreFilepoolFiles {
     }
 
     async removeFilesByComponent(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        this.films.forget();
         const links = await this.store.getComponentFiles(siteId, component, componentId);
         await this.utils.allPromises(
             links.map(async (link) => {

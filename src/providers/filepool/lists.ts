@@ -15,6 +15,7 @@ import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreFilepoolFiles } from './files';
+import { CoreFilepoolFilms } from './films';
 import { CoreFilepoolPackages } from './packages';
 import {
     CoreFilepoolComponentId,
@@ -27,6 +28,9 @@ import { CoreFilepoolStore } from './store';
 /** How many files of lists are on their way at once, besides those of the queue. */
 const TRANSFERS_AT_ONCE = 3;
 
+/** How many more there are of those that nobody waits for. Browsers have six connections to a site. */
+const UNASKED_AT_ONCE = 2;
+
 /** What a site draws, such as formulas. Its other pages may want a login that the app has not. */
 const DRAWN = /^(?:filter|pix|theme)\//;
 
@@ -38,6 +42,8 @@ export interface CoreFilepoolList {
     prefetch: boolean;
     /** Whether people can do without all of them. */
     isDispensable?: boolean;
+    /** Whether nobody waits for them. */
+    isUnasked?: boolean;
     component?: string;
     componentId?: CoreFilepoolComponentId;
     /** A folder that gets the files under their own paths and names. */
@@ -61,6 +67,7 @@ export class CoreFilepoolLists {
     private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly files = inject(CoreFilepoolFiles);
+    private readonly films = inject(CoreFilepoolFilms);
     private readonly packages = inject(CoreFilepoolPackages);
     private readonly pluginFiles = inject(CorePluginFileDelegate);
     private readonly store = inject(CoreFilepoolStore);
@@ -70,6 +77,8 @@ export class CoreFilepoolLists {
     private readonly translate = inject(TranslateService);
     /** Browsers let the others wait, and who waits too long seems to have lost the connection. */
     private readonly transfers = new CoreQueueRunner(TRANSFERS_AT_ONCE);
+    /** Nobody who waits for a file has to stand behind them. */
+    private readonly unaskedTransfers = new CoreQueueRunner(UNASKED_AT_ONCE);
     /** By account and package. */
     private readonly packagesPromises = new Map<string, Promise<void>>();
 
@@ -167,6 +176,7 @@ export class CoreFilepoolLists {
 
     /** Deletes all downloaded files of an account. */
     async deleteAllFiles(siteId: string): Promise<void> {
+        this.films.forget();
         // First the files: a full device cannot note anything before they are gone.
         await this.store.deleteFolder(siteId);
         await Promise.all([this.store.clearFilepool(siteId), this.packages.clearAllPackagesStatus(siteId)]);
@@ -211,7 +221,7 @@ export class CoreFilepoolLists {
     }
 
     private async getOne(
-        { siteId, prefetch, component, componentId, dirPath }: CoreFilepoolList,
+        { siteId, prefetch, isUnasked, component, componentId, dirPath }: CoreFilepoolList,
         file: CoreFilepoolListedFile,
         ignoreStale: boolean,
         onProgress?: CoreFilepoolRequest['onProgress'],
@@ -237,7 +247,8 @@ export class CoreFilepoolLists {
                 }
             });
         } else {
-            await this.transfers.run(`${siteId}/${url}`, () => this.files.download({ ...request, onProgress }, { ignoreStale }), {
+            const transfers = isUnasked ? this.unaskedTransfers : this.transfers;
+            await transfers.run(`${siteId}/${url}`, () => this.files.download({ ...request, onProgress }, { ignoreStale }), {
                 allowRepeated: true,
             });
         }

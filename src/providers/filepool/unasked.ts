@@ -2,9 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreConstants } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
-import { CoreFileProvider } from '@providers/file';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
-import { timeoutPromise } from '@providers/utils/promises';
 import { sum } from '@singletons/array';
 
 import type { CoreFilepoolComponentId } from './records';
@@ -31,67 +29,44 @@ const MAX_PLAYED = MEGABYTE;
 /** What one activity may cost on mobile data before anybody asks for more of it. */
 const MOBILE_LIMIT = 5 * MEGABYTE;
 
-/** What the films and sounds of one activity take at most of the free space: the rest is for what people do ask for. */
-const MAX_SHARE = 0.1;
-
-/** How long a busy disk may take to tell the free space, in milliseconds. */
-const FREE_SPACE_PATIENCE = 2000;
-
 /** Decides which files come although nobody has asked for them. The others wait for a tap, a download, or Wi-Fi. */
 @Service()
 export class CoreFilepoolUnasked {
     private readonly app = inject(CoreAppProvider);
-    private readonly files = inject(CoreFileProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
-    /** The sizes of what was accepted up to a limit, by its kind and owner, and by file. */
+    /** The sizes of what was accepted on mobile data, by its owner, and by file. */
     private readonly accepted = new Map<string, Map<string, number>>();
-    /** In bytes, while it is being measured. */
-    private freeSpace?: Promise<number>;
 
-    async accepts(offer: CoreFilepoolOffer): Promise<boolean> {
+    accepts(offer: CoreFilepoolOffer): boolean {
         const { url, size, isOpened, isShown } = offer;
-        const isLongPlayed = size > MAX_PLAYED && this.isPlayed(url);
-        if (isLongPlayed && !(isOpened && this.app.isDataFree())) {
+        if (this.isLongPlayed(url, size) && !(isOpened && this.app.isDataFree())) {
             return false;
         }
-        if (this.app.isDataFree()) {
-            return (
-                this.shouldDownload(size) &&
-                (!isLongPlayed || this.fits(offer, 'films', (await this.measureFreeSpace()) * MAX_SHARE))
-            );
-        }
 
-        return isShown ? this.shouldDownload(size) : this.fits(offer, 'mobile', MOBILE_LIMIT);
+        return isShown || this.app.isDataFree() ? this.shouldDownload(size) : this.isCheap(offer);
     }
 
     shouldDownload(size: number): boolean {
         return size < (this.app.isDataFree() ? CoreConstants.WIFI_DOWNLOAD_THRESHOLD : CoreConstants.DOWNLOAD_THRESHOLD);
     }
 
-    /** Whether a file stays within a limit with what its activity got before, also if that is still on its way. Then it counts, too. */
-    private fits({ fileId, size, owner }: CoreFilepoolOffer, kind: 'films' | 'mobile', limit: number): boolean {
-        const key = `${kind}/${owner.siteId}/${owner.component}/${owner.componentId}`;
+    /** Whether it is a film or sound that is too long to come before anybody wants to play it. */
+    isLongPlayed(url: string, size: number): boolean {
+        const type = this.mimetypes.getMimeType(this.mimetypes.guessExtensionFromUrl(url));
+
+        return size > MAX_PLAYED && /^(?:audio|video)\//.test(type ?? '');
+    }
+
+    /** Whether a file stays within the limit with what its activity got before, also if that is still on its way. Then it counts, too. */
+    private isCheap({ fileId, size, owner }: CoreFilepoolOffer): boolean {
+        const key = `${owner.siteId}/${owner.component}/${owner.componentId}`;
         const accepted = this.accepted.get(key) ?? new Map<string, number>();
         const others = [...accepted].filter(([id]) => id !== fileId).map(([, otherSize]) => otherSize);
-        const isAccepted = sum([...others, size]) <= limit;
+        const isAccepted = sum([...others, size]) <= MOBILE_LIMIT;
         if (isAccepted) {
             this.accepted.set(key, accepted.set(fileId, size));
         }
 
         return isAccepted;
-    }
-
-    private measureFreeSpace(): Promise<number> {
-        this.freeSpace ??= timeoutPromise(this.files.calculateFreeSpace(), FREE_SPACE_PATIENCE)
-            .catch(() => Infinity)
-            .finally(() => (this.freeSpace = undefined));
-
-        return this.freeSpace;
-    }
-
-    private isPlayed(url: string): boolean {
-        const type = this.mimetypes.getMimeType(this.mimetypes.guessExtensionFromUrl(url));
-
-        return /^(?:audio|video)\//.test(type ?? '');
     }
 }

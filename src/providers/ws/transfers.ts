@@ -57,6 +57,7 @@ export class CoreWSTransfers {
         path: string,
         addExtension: boolean,
         onProgress?: CoreWSProgressListener,
+        signal?: AbortSignal,
     ): Promise<CoreWSDownloadedFileEntry> {
         const loggedUrl = maskSecrets(url);
         this.logger.debug('Downloading file', loggedUrl, path, addExtension);
@@ -67,7 +68,7 @@ export class CoreWSTransfers {
         try {
             const address = await this.getAddress(path);
             // What stands at the path stays until the new file is whole.
-            const entry = await this.carry(path, (transfer) => transfer.download(url, address), onProgress);
+            const entry = await this.carry(path, (transfer) => transfer.download(url, address), onProgress, undefined, signal);
             const target = addExtension ? await this.withTrueExtension(path, url) : { path, extension: '' };
             const file = target.path === path ? entry : await this.files.moveFile(path, target.path);
             this.logger.debug(`Success downloading file ${loggedUrl} to ${target.path} with extension ${target.extension}`);
@@ -125,6 +126,7 @@ export class CoreWSTransfers {
         run: (transfer: DeviceFileTransferObject) => Promise<T>,
         onProgress?: CoreWSProgressListener,
         isAlive = async () => false,
+        end = uploadsEnd.get(),
     ): Promise<T> {
         const transfer = this.transfer.create();
         let isOver = false;
@@ -150,7 +152,6 @@ export class CoreWSTransfers {
             onProgress?.(progress);
         });
         wait();
-        const end = uploadsEnd.get();
         const stop = () => transfer.abort();
         end?.addEventListener('abort', stop);
         try {

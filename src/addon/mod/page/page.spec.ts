@@ -107,6 +107,32 @@ describe('Pages', () => {
         expect(new Set(getFetched())).toEqual(new Set(['index.html']));
     });
 
+    it('have their films on Wi-Fi after all else, lack nothing from then on, and count as downloaded when they are opened again', async () => {
+        const app = TestBed.inject(CoreAppProvider);
+        vi.spyOn(app, 'isDataFree').mockReturnValue(true);
+        vi.spyOn(TestBed.inject(CoreFileProvider), 'calculateFreeSpace').mockResolvedValue(1e9);
+        tests.site.control.changeFile(NAME, 'content/0/tides.webm', Buffer.alloc(2_000_000));
+        const first = await open();
+        const pool = TestBed.inject(CoreFilepoolFiles);
+        const getState = async () => {
+            const film = first.module.contents?.find(({ filename }) => filename === 'tides.webm');
+
+            return film && pool.getFileStateByUrl({ siteId: tests.siteId, url: film.fileurl! });
+        };
+        await vi.waitUntil(async () => (await getState()) === 'downloaded');
+        expect(first.screen.prefetchStatus()).toBe('not_downloaded');
+        first.fixture.destroy();
+
+        const isOnline = vi.spyOn(app, 'isOnline').mockReturnValue(false);
+        const { fixture, screen } = await open();
+        expect(await screen['downloadResourceIfNeeded']()).toEqual({ failed: false });
+        fixture.destroy();
+
+        isOnline.mockRestore();
+        const again = await open();
+        await vi.waitUntil(() => again.screen.prefetchStatus() === 'downloaded');
+    });
+
     it('bring along what their text shows from elsewhere, whatever of it the site refuses, or do not count as downloaded', async () => {
         const { control, url } = tests.site;
         const pluginFiles = TestBed.inject(CorePluginFileDelegate);

@@ -114,7 +114,9 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
                 }
             } catch (error) {
                 // What matters most may be there. An old copy is whole, so nothing is missing when the site cannot be reached.
-                const isWhole = status === CoreConstants.OUTDATED && !this.utils.isWebServiceError(error);
+                const isWhole =
+                    !this.utils.isWebServiceError(error) &&
+                    (status === CoreConstants.OUTDATED || (await this.utils.ignoreErrors(this.hasAllFiles(module), false)));
                 Object.assign(result, isWhole ? {} : { failed: true, error });
                 contentsAlreadyLoaded = false;
             }
@@ -124,6 +126,14 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
         }
 
         return result;
+    }
+
+    /** Films come after all else, and only the next download notes that they are there. */
+    private async hasAllFiles(module: CoreCourseModuleData): Promise<boolean> {
+        const handler = this.prefetchDelegate.getPrefetchHandlerFor(module, this.siteId);
+        const missing = await handler?.getDownloadSize(module, this.courseId(), true, this.siteId);
+
+        return !!missing?.total && !missing.size;
     }
 
     /** Asks the site whether the stored copy is still as it is there. */

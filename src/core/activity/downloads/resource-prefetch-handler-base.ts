@@ -122,8 +122,9 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
 
         const files = [...introFiles, ...contentFiles];
         const owner = { siteId, component, componentId: module.id };
-        // The pages of a package find their films in its folder alone.
-        const wanted = isUnasked && !dirPath ? await filepool.chooseUnasked(owner, files) : new Set(files);
+        // A package is shown once it is there, and its pages find their films in its folder alone.
+        const isForLater = isUnasked && !dirPath;
+        const wanted = isForLater ? await filepool.chooseUnasked(owner, files) : new Set(files);
         const choose = (from: readonly CoreWSExternalFile[]) => [...wanted].filter((file) => from.includes(file));
         // A text whose pictures nobody can get can be read all the same, also where there is nothing else.
         const introduction = fileLists.downloadOrPrefetchFiles({
@@ -131,10 +132,11 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
             files: choose(introFiles),
             prefetch,
             isDispensable: true,
+            isUnasked: isForLater,
         });
         void this.utils.ignoreErrors(introduction);
         // Only contents refer to each other by relative paths.
-        const list = { ...owner, files: choose(contentFiles), prefetch, dirPath };
+        const list = { ...owner, files: choose(contentFiles), prefetch, isUnasked: isForLater, dirPath };
         const prepare = () =>
             dirPath ? this.player.prepare(`${storedFilesBase()}${dirPath}/`) : this.preparePages(module.id, siteId);
         const getReady = async () => {
