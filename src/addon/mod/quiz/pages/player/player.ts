@@ -638,7 +638,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         let wasRefused = false;
         while (!this.isOver && !this.screen.isGone) {
             const nextTry = waitForNextTry(this.network, END_PAUSE);
-            // Asked after the end, a site may take no answer, and still have the attempt handed in.
+            // Asked after the end, a site may take no answer, and still have the attempt handed in. So they are noted before.
             last = this.canReturn() ? this.readLast() : last;
             try {
                 this.ending = this.endOnce(last);
@@ -663,15 +663,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** Hands in, unless there is more time. */
     private async endOnce(last: LastAnswers): Promise<void> {
         const { attempt, offline, quiz } = this.play()!;
-        // What is made offline is brought by what asks by itself.
-        const mayGoOn = this.canReturn() && !this.wasHandedIn && !offline;
-        if (mayGoOn && this.endings.mayHaveMoved(attempt.id, quiz, this.siteId)) {
-            if (await this.dom.explainSilence(this.hasMoreTime())) {
-                this.restartCountdown();
-                this.answers.goOn();
+        // Who brings one that is made offline asks for it.
+        const mayGoOn = !offline && this.canReturn() && !this.wasHandedIn;
+        const isAsked = mayGoOn && this.endings.mayHaveMoved(attempt.id, quiz, this.siteId);
+        if (isAsked && (await this.dom.explainSilence(this.hasMoreTime()))) {
+            this.restartCountdown();
+            this.answers.goOn();
 
-                return;
-            }
+            return;
         }
         const { state } = this.play()!.attempt;
         if (this.quizzes.isAttemptFinished(state)) {
@@ -680,7 +679,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             await this.utils.ignoreErrors(this.late.keep(this.play()!, last.unsent, isLikely));
             await this.close();
         } else {
-            await this.end({ finish: true, timeUp: true }, last);
+            await this.end({ finish: true, timeUp: true }, this.canReturn() ? undefined : last);
         }
     }
 
