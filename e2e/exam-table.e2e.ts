@@ -40,14 +40,14 @@ const TIME = 26;
 const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
 const quizPage = (app: Page) => screen(app, 'course-module-index');
 
-async function begin(app: Page, site: RunningDemoSite, end: End, isKept: boolean): Promise<number> {
+async function begin(app: Page, site: RunningDemoSite, end: End, isKept: boolean, time = TIME): Promise<number> {
     const questions = [[{ type: 'shortanswer', text: '<p>What joins two ropes?</p>', right: ['reef knot'] }]];
     const isClosing = end === 'quiz closes';
-    const settings = { questions, timelimit: isClosing ? 0 : TIME, allowofflineattempts: isKept };
+    const settings = { questions, timelimit: isClosing ? 0 : time, allowofflineattempts: isKept };
     site.control.changeModule(site.control.findModule(EXAM), { settings });
     await logInAs(app, site);
     await appIsKept(app);
-    const timeclose = Math.ceil(Date.now() / 1000) + TIME + 5;
+    const timeclose = Math.ceil(Date.now() / 1000) + time + 5;
     if (isClosing) {
         site.control.changeModule(site.control.findModule(EXAM), { settings: { timeclose } });
     }
@@ -63,7 +63,7 @@ async function begin(app: Page, site: RunningDemoSite, end: End, isKept: boolean
     }
     await expect(field).toBeVisible();
 
-    return 1000 * (isClosing ? timeclose : readAttempt(site).started + TIME);
+    return 1000 * (isClosing ? timeclose : readAttempt(site).started + time);
 }
 
 const back = (app: Page, page: string) =>
@@ -220,6 +220,63 @@ for (const isKept of [true, false]) {
                 expect(await take(context, app, site, { end, isKept, line, place })).toEqual([]);
             });
         }
+    }
+}
+
+/** What keeps somebody from hearing before the old end that there is more time. */
+const delays = ['nothing', 'a dead line', 'a locked phone', 'a closed app'] as const;
+/** Seconds, so that what the app hears as it begins is not news at the end. */
+const LONGER = 45;
+
+for (const isKept of [true, false]) {
+    for (const delay of delays) {
+        if (!process.env['E2E_EXAMS'] && isKept !== (delay === 'a closed app')) {
+            continue;
+        }
+        test(`more time is there for all, ${isKept ? 'kept' : 'online'}, after ${delay}`, async ({
+            app: first,
+            context,
+            site,
+        }) => {
+            let app = first;
+            const until = waitFor(await begin(app, site, 'time is up', isKept, LONGER));
+            const write = (text: string) => player(app).getByRole('textbox').fill(text);
+            const isOffline = delay === 'a dead line' || delay === 'a closed app';
+            await write('Reef');
+            await until(-28);
+            await context.setOffline(isOffline);
+            const settings = { timelimit: LONGER + 600 };
+            site.control.changeModule(site.control.findModule(EXAM), { settings });
+            await write('Reef knot');
+            if (delay === 'a locked phone') {
+                const frozen = await context.newCDPSession(app);
+                await frozen.send('Page.setWebLifecycleState', { state: 'frozen' });
+                await until(5);
+                await frozen.send('Page.setWebLifecycleState', { state: 'active' });
+            }
+            if (delay === 'a closed app') {
+                await until(3);
+                await app.close();
+                app = await context.newPage();
+                await app.goto('/');
+                await expect(screen(app, 'mainmenu')).toBeVisible();
+            }
+            await until(5);
+            await context.setOffline(false);
+            await until(15);
+            expect(readAttempt(site).state).toBe('inprogress');
+
+            if (!(await player(app).isVisible())) {
+                const quiz = (await quizPage(app).isVisible()) ? quizPage(app) : await openActivity(app, site, EXAM);
+                await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
+            }
+            await expect(player(app).getByRole('timer')).toContainText('00:09:');
+            await expect(player(app).getByRole('textbox')).toHaveValue('Reef knot');
+            await write('Reef knot, twice');
+            await handIn(app);
+            await expect.poll(() => readAttempt(site)).toMatchObject({ state: 'finished', answers: ['Reef knot, twice'] });
+            await expect(app.locator('core-refused-work section')).toHaveCount(0);
+        });
     }
 }
 

@@ -184,25 +184,37 @@ for (const isOver of [false, true]) {
     });
 }
 
-test('who is given more time in the last minutes goes on with it, and hands in when that is over', async ({ page, site }) => {
-    await startByClock(page, site);
-    site.control.changeModule(site.control.findModule(EXAM), { settings: { timelimit: 4200 } });
-    site.control.setClock(3555);
-    await page.clock.fastForward('59:15');
-    await expect(player(page).getByRole('timer')).toContainText('00:10:');
+for (const isAsleep of [false, true]) {
+    test(`who is given more time ${isAsleep ? 'while the phone sleeps over the end' : 'in the last minutes'} goes on with it, and hands in when that is over`, async ({
+        page,
+        site,
+    }) => {
+        await startByClock(page, site);
+        site.control.changeModule(site.control.findModule(EXAM), { settings: { timelimit: 4200 } });
+        if (isAsleep) {
+            const now = await page.evaluate(() => Date.now());
+            site.control.setClock(3620);
+            await page.clock.setSystemTime(now + 3_620_000);
+            await page.evaluate(() => dispatchEvent(new Event('focus')));
+        } else {
+            site.control.setClock(3555);
+            await page.clock.fastForward('59:15');
+        }
+        await expect(player(page).getByRole('timer')).toContainText(isAsleep ? '00:09:' : '00:10:');
 
-    await page.clock.fastForward('05:00');
-    site.control.setClock(3855);
-    await player(page).getByRole('textbox').fill('Reef knot');
-    // The new end is no longer the last minute.
-    await page.clock.runFor(70_000);
-    await expect
-        .poll(() => site.control.requests().some(({ functions }) => functions.includes('mod_quiz_save_attempt')))
-        .toBe(true);
-    await page.clock.fastForward('06:00');
-    await expect(page.locator('page-addon-mod-quiz-review')).toBeVisible();
-    expect((await getRecord(site))[ROPES].state).toBe('gradedright');
-});
+        await page.clock.fastForward('05:00');
+        site.control.setClock(isAsleep ? 3920 : 3855);
+        await player(page).getByRole('textbox').fill('Reef knot');
+        // The new end is no longer the last minute.
+        await page.clock.runFor(70_000);
+        await expect
+            .poll(() => site.control.requests().some(({ functions }) => functions.includes('mod_quiz_save_attempt')))
+            .toBe(true);
+        await page.clock.fastForward('06:00');
+        await expect(page.locator('page-addon-mod-quiz-review')).toBeVisible();
+        expect((await getRecord(site))[ROPES].state).toBe('gradedright');
+    });
+}
 
 test('six photos go up while the essay is written, and hold no answer back at the end', async ({ page, site }) => {
     await startByClock(page, site);

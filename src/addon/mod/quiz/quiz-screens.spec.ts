@@ -34,6 +34,7 @@ import { AddonModQuizPlayerPage } from './pages/player/player';
 import { AddonModQuizReviewPage } from './pages/review/review';
 import { AddonModQuizReviewSummary } from './pages/review/review-summary';
 import { AddonModQuizAccessTimeLimitComponent } from './accessrules/timelimit/form';
+import { AddonModQuizEndings } from './providers/endings';
 import { AddonModQuizProvider } from './providers/quiz';
 import { AddonModQuizHelperProvider } from './providers/quiz-helper';
 import { AddonModQuizOfflineProvider } from './providers/quiz-offline';
@@ -344,18 +345,58 @@ describe('The screens of quizzes', () => {
         expect(tests.site.control.calls().filter((name) => /_(save|process)_attempt/.test(name))).toEqual(expected);
     });
 
-    it('let those who go back when the time is up see what came of the attempt', async () => {
-        const { fixture, page, stack } = await answer();
-        const handIn = Promise.withResolvers<void>();
-        const process = vi.spyOn(TestBed.inject(AddonModQuizProvider), 'processAttempt').mockReturnValue(handIn.promise);
-        fixture.componentInstance['takeEnd'](1);
-        void fixture.componentInstance['endByTime']();
-        const leaving = stack.controller.leave(page);
-        await vi.waitUntil(() => process.mock.calls.length);
-        handIn.resolve();
-        expect(await leaving).toBe(true);
-        expect([stack.names, process.mock.calls.length]).toEqual([['Quiz'], 1]);
+    it.each([
+        ['at once where the site was asked for the end a moment ago', 'autosubmit', 'asked', [true]],
+        ['at once where the site would give them up', 'autoabandon', 'unheard', [true]],
+        ['at once when their user did so before', 'autosubmit', 'handed in', [true]],
+        ['by the question whether there is more time', 'autosubmit', 'unheard', [false]],
+        ['after that question, where the site leaves it to their user', 'graceperiod', 'unheard', [false, true]],
+    ])('hand in the last answers %s', async (_case, overduehandling, before, expected) => {
+        const name = 'Do you know the tides?';
+        tests.site.control.changeModule(tests.site.control.findModule(name), {
+            settings: { overduehandling, graceperiod: 3600 },
+        });
+        const { fixture, stack } = await answer();
+        const player = fixture.componentInstance;
+        const { attempt, quiz } = player['play']()!;
+        const timeclose = Math.floor(Date.now() / 1000) - 3;
+        tests.site.control.changeModule(quiz.coursemodule, { settings: { timeclose } });
+        player['takeEnd'](timeclose);
+        player['wasHandedIn'] = before === 'handed in';
+        if (before === 'asked') {
+            TestBed.inject(AddonModQuizEndings).noteAsked(attempt.id, tests.siteId);
+        }
+        const process = vi.spyOn(TestBed.inject(AddonModQuizProvider), 'processAttemptOnline');
+        await player['endByTime']();
+        expect(process.mock.calls.map(([, , , handIn]) => !!handIn?.finish)).toEqual(expected);
+        await vi.waitUntil(() => stack.names.length === 1);
+        const { questions } = (await tests.site.control.act('student', 'mod_quiz_get_attempt_review', {
+            attemptid: attempt.id,
+        })) as AddonModQuizReview;
+        expect(questions.map(({ html }) => html).join('')).toContain('checked');
     });
+
+    it.each([true, false])(
+        'let those who go back when the time is up see what came of the attempt (asked before: %s)',
+        async (wasAsked) => {
+            const { fixture, page, stack } = await answer();
+            const handIn = Promise.withResolvers<void>();
+            const quizzes = TestBed.inject(AddonModQuizProvider);
+            const process = wasAsked
+                ? vi.spyOn(quizzes, 'processAttempt').mockReturnValue(handIn.promise)
+                : vi.spyOn(quizzes, 'processAttemptOnline').mockImplementation(() => handIn.promise.then(() => 'finished'));
+            if (wasAsked) {
+                TestBed.inject(AddonModQuizEndings).noteAsked(fixture.componentInstance['play']()!.attempt.id, tests.siteId);
+            }
+            fixture.componentInstance['takeEnd'](1);
+            void fixture.componentInstance['endByTime']();
+            const leaving = stack.controller.leave(page);
+            await vi.waitUntil(() => process.mock.calls.length);
+            handIn.resolve();
+            expect(await leaving).toBe(true);
+            expect([stack.names, process.mock.calls.length]).toEqual([['Quiz'], 1]);
+        },
+    );
 
     it('ask the site whether the time is up although what was handed in before is stuck', async () => {
         const { fixture } = await answer();

@@ -740,6 +740,27 @@ describe('An attempt that is made offline', () => {
         expect(await late.keep(play, last, true)).toBe(false);
     });
 
+    it.each([
+        ['handed in although there is more time, if its user did so before the old end', { finish: true }, true],
+        ['left open if there is more time, and only the old end had come', { timeUp: true }, false],
+    ])('is %s', async (_case, handIn, isOver) => {
+        const play = await takeAway(LIGHTS);
+        const { attempt, quiz } = play;
+        await answer(play, 0, { '1_answer': '1' });
+        await quizzes().processAttempt(play, {}, handIn);
+        await quizzes().processAttempt(play, {}, { finish: true, timeUp: true });
+        const now = Math.floor(Date.now() / 1000);
+        tests.site.control.changeModule(quiz.coursemodule, { settings: { timeclose: now + 600 } });
+        const site = await TestBed.inject(CoreSitesProvider).getSite();
+        const key = quizzes().records.getAnswerKey(quiz.id, 'mod_quiz_get_attempt_access_information');
+        await site.changeStored<{ endtime: number }>(key, (answer) => (answer.endtime = now - 3));
+        setOnline(true);
+        expect(await sync(play)).toMatchObject({ answersSent: true, attemptFinished: isOver, warnings: [] });
+        const attempts = await quizzes().getUserAttempts(quiz.id, fresh);
+        expect(attempts.find(({ id }) => id === attempt.id)?.state).toBe(isOver ? 'finished' : 'inprogress');
+        expect(await quizzes().isAttemptFinishedOffline(attempt.id)).toBe(false);
+    });
+
     it('is closed by nobody who asks the site about it before its last answers are there', async () => {
         const play = await takeAway(LIGHTS);
         const { attempt, quiz } = play;

@@ -11,6 +11,7 @@ import type { CoreFileUploaderOfflineFiles } from '@core/fileuploader/providers/
 import { CoreSitePluginsLoading } from '@core/siteplugins/providers/loading';
 import { CoreSitePluginsWait } from '@core/siteplugins/providers/plugin-wait';
 import { CoreFileProvider } from '@providers/file';
+import { CoreSiteClockProvider } from '@providers/site-clock';
 import { patienceEnd } from '@providers/site/requests';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
@@ -24,7 +25,7 @@ import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
 import { AddonModQuizEndings, GRACE, isEnding, ON_THE_WAY } from './endings';
 import { AddonModQuizFoundAnswers } from './found-answers';
-import { AddonModQuizProvider } from './quiz';
+import { AddonModQuizHandIn, AddonModQuizProvider } from './quiz';
 import {
     AddonModQuizAttemptDBRecord,
     AddonModQuizClassifiedAnswers,
@@ -75,6 +76,7 @@ interface Prepared {
 /** Takes an attempt that was made offline to the site. What was answered elsewhere meanwhile is newer, and stays. */
 @Service()
 export class AddonModQuizAttemptSender {
+    private readonly clock = inject(CoreSiteClockProvider);
     private readonly courses = inject(CoreCourseProvider);
     private readonly download = inject(AddonModQuizAttemptDownload);
     private readonly endings = inject(AddonModQuizEndings);
@@ -242,6 +244,8 @@ export class AddonModQuizAttemptSender {
         // Nobody could change it any more before it is abandoned.
         const finish =
             !!row.finished && !held.size && (isLate || !overtaken.size) && (isLast || !(withoutFiles.size || wasEnded));
+        // The end that the device knows may be an old one. Only the site can tell, once it has the answers.
+        const isAsked = finish && wasEnded && source !== fresh && !isLate && this.endings.mayHaveMoved(row.id, quiz, siteId);
         let { state } = attempt;
         if (finish || Object.keys(valid).length) {
             const leaving = Object.fromEntries(
@@ -249,8 +253,14 @@ export class AddonModQuizAttemptSender {
             );
             await this.offline.noteSending(row.id, leaving, siteId);
             const isUrgent = end - Date.now() < 2 * GRACE;
-            state = await this.quizzes.processAttemptOnline(row.id, valid, preflightData, { finish, isUrgent }, siteId);
+            const send = (data: CoreQuestionAnswers, handIn: AddonModQuizHandIn) =>
+                this.quizzes.processAttemptOnline(row.id, data, preflightData, { ...handIn, isUrgent }, siteId);
+            state = await send(valid, { finish: finish && !isAsked });
             await this.offline.noteSent(row.id, leaving, siteId);
+            const isOpen = state === AddonModQuizProvider.ATTEMPT_IN_PROGRESS;
+            if (isAsked && !this.quizzes.isAttemptFinished(state) && !(isOpen && (await this.hasMoreTime(row, siteId)))) {
+                state = await send({}, { finish });
+            }
         }
         const readAgain = async () => {
             // Online, each page is read when it is opened.
@@ -318,6 +328,14 @@ export class AddonModQuizAttemptSender {
         }
 
         return state;
+    }
+
+    /** Asks the site, which has the last answers by now. Fails when that cannot be known. */
+    private async hasMoreTime({ id, quizid }: Row, siteId: string): Promise<boolean> {
+        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const { endtime } = await this.quizzes.getAttemptAccessInformation(quizid, id, options);
+
+        return !endtime || endtime * 1000 > this.clock.now(siteId);
     }
 
     /** Whether the site has all answers of an attempt that is over, although its reply got lost. */

@@ -7,11 +7,22 @@ import { AsyncVariable } from '@singletons/async-context';
 
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizOfflineProvider } from './quiz-offline';
+import type { AddonModQuizQuizWSData } from './records';
 
 /** How long something is on its way at most, in milliseconds. So long after the end most sites still take it. */
 export const ON_THE_WAY = 10_000;
 /** So many milliseconds after the end most sites still take answers. */
 export const GRACE = 60_000;
+
+/** For so many milliseconds nobody has to ask anew when an attempt ends. */
+const RECENT = 25_000;
+
+/**
+ * Whether the site counts an attempt whose time is up. Where it would abandon it, or does not say so, nobody asks shortly before the end, nor
+ * with the last answers: a question may come late.
+ */
+export const isForgiving = ({ overduehandling }: AddonModQuizQuizWSData): boolean =>
+    overduehandling === 'autosubmit' || overduehandling === 'graceperiod';
 
 /** What lets a site look at an attempt. That closes one whose time is up. */
 const LOOKS = /_attempts?(_|$)|_review_options$/;
@@ -31,10 +42,24 @@ export class AddonModQuizEndings implements CoreSiteGuard {
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly bringing = new AsyncVariable<true>();
+    /** When sites were asked for the ends of attempts, by account and attempt. */
+    private readonly asked = new Map<string, number>();
 
     /** Does what brings answers to the site, and may ask it whatever that needs. */
     bring<Result>(work: () => Result): Result {
         return this.bringing.run(true, work);
+    }
+
+    /** Notes that the site was just asked when an attempt ends, and has answered. */
+    noteAsked(attemptId: number, siteId?: string): void {
+        this.asked.set(getKey(attemptId, siteId), Date.now());
+    }
+
+    /** Whether there may be more time for an attempt than the device knows, and the site can be asked for it with the last answers. */
+    mayHaveMoved(attemptId: number, quiz: AddonModQuizQuizWSData, siteId?: string): boolean {
+        const age = Date.now() - (this.asked.get(getKey(attemptId, siteId)) ?? 0);
+
+        return isForgiving(quiz) && !(age >= 0 && age < RECENT);
     }
 
     async getObstacle(method: string, data: Record<string, unknown>, siteId: string): Promise<string | undefined> {
@@ -76,5 +101,7 @@ export class AddonModQuizEndings implements CoreSiteGuard {
         return access?.endtime ? access.endtime * 1000 - this.clock.now(siteId) : Infinity;
     }
 }
+
+const getKey = (attemptId: number, siteId?: string): string => `${siteId}#${attemptId}`;
 
 const hasAnswers = ({ data }: Record<string, unknown>): boolean => Array.isArray(data) && data.length > 0;

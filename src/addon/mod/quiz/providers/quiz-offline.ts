@@ -53,7 +53,7 @@ export class AddonModQuizOfflineProvider {
             finished: integer,
             /** Whether it is made online: then only what the site did not get is here, and the user goes on with it there. */
             isonline: json<boolean | null>(),
-            /** How its questions stood when it was handed in online; empty if the time was up. Who answers one of them later takes that back. */
+            /** How its questions stood when its user handed it in online; empty if only its time was up. Who answers one later takes that back. */
             checks: json<AddonModQuizChecks | null>(),
         },
         ['id'],
@@ -80,13 +80,15 @@ export class AddonModQuizOfflineProvider {
      * Stores the answers, what they make of the questions, and the attempt: all of it or nothing.
      *
      * @param questions Those of the whole attempt, as they stood before.
-     * @param finish Whether the user hands it in. Nothing that is saved later takes that back.
+     * @param finish Whether it is handed in. Nothing that is saved later takes that back.
+     * @param checks Given, and empty, if only its time is up.
      */
     async processAttempt(
         play: AddonModQuizPlay,
         questions: readonly AddonModQuizQuestionWSData[],
         answers: CoreQuestionAnswers,
         finish: boolean,
+        checks: AddonModQuizChecks | null = null,
     ): Promise<void> {
         const changed = await this.getChangedStates(questions, answers, play);
         const db = await this.sites.getSiteDb(play.siteId);
@@ -96,7 +98,7 @@ export class AddonModQuizOfflineProvider {
             ...changed.map(({ question, state }) =>
                 db.getSqlInsertQuery(this.store.questions.name, this.store.toQuestionRecord(owner, question, state)),
             ),
-            this.getAttemptStatement(play, finish, 'finished = max(finished, excluded.finished)'),
+            this.getAttemptStatement(play, finish, 'finished = max(finished, excluded.finished)', checks),
         ]);
     }
 
@@ -125,7 +127,7 @@ export class AddonModQuizOfflineProvider {
             this.getAttemptStatement(
                 play,
                 !!checks,
-                `currentpage = excluded.currentpage${checks ? ', finished = 1, checks = excluded.checks' : ''}`,
+                `currentpage = excluded.currentpage${checks ? ', finished = 1' : ''}`,
                 checks,
             ),
         ]);
@@ -191,7 +193,9 @@ export class AddonModQuizOfflineProvider {
 
         return [
             `INSERT INTO ${this.attempts.name} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')}) ` +
-                `ON CONFLICT (id) DO UPDATE SET timemodified = excluded.timemodified, isonline = excluded.isonline, ${change}`,
+                'ON CONFLICT (id) DO UPDATE SET timemodified = excluded.timemodified, isonline = excluded.isonline, ' +
+                // Who has handed it in wants no more time, should that be up before the site hears of it.
+                `checks = CASE finished WHEN 1 THEN checks ELSE excluded.checks END, ${change}`,
             Object.values(this.attempts.toRecord(row)) as SQLiteDBValue[],
         ];
     }

@@ -228,7 +228,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
             // Answers are kept even if nobody can tell now what they make of their questions.
             () => [],
         );
-        await this.offline.processAttempt(play, questions, answers, finish || timeUp);
+        await this.offline.processAttempt(play, questions, answers, finish || timeUp, timeUp ? {} : null);
     }
 
     // What is known only here.

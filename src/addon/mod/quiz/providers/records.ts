@@ -11,6 +11,8 @@ export interface AddonModQuizQuizWSData extends CoreCourseActivityRecord {
     timeclose?: number;
     timelimit?: number;
     graceperiod?: number;
+    /** What becomes of an attempt whose time is up: `autosubmit`, `graceperiod` or `autoabandon`. */
+    overduehandling?: string;
     preferredbehaviour?: string;
     /** How many attempts there are; 0 if any number. */
     attempts?: number;

@@ -293,6 +293,23 @@ export class AddonModQuizAnswers {
         }
     }
 
+    /**
+     * Gives the site the last answers, and leaves it to the site whether the time is up. The device brings them, and asks, if the app is closed
+     * meanwhile. Gives the state that the attempt has then.
+     */
+    askWithLast(): Promise<string> {
+        void this.kept.update({});
+        const way = { isAutomatic: true, isUrgent: true, waitsForFiles: false };
+
+        return this.autoSave.handOver(() => this.handInOnline({}, way), true);
+    }
+
+    /** Lets the user go on although the time seemed to be up. */
+    goOn(): void {
+        void this.keep().then(() => this.takeBack());
+        void this.catchUp();
+    }
+
     /** Has the device forget that the attempt was handed in. Never fails. */
     async takeBack(): Promise<void> {
         const { attempt, offline, siteId } = this.shown.play()!;

@@ -55,7 +55,7 @@ import { SETTLING } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
 import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizAttemptRules } from '../../providers/attempt-rules';
-import { AddonModQuizEndings, ON_THE_WAY } from '../../providers/endings';
+import { AddonModQuizEndings, GRACE, isForgiving, ON_THE_WAY } from '../../providers/endings';
 import { AddonModQuizLateAnswers } from '../../providers/late-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from '../../providers/quiz';
 import { AddonModQuizHelperProvider } from '../../providers/quiz-helper';
@@ -215,6 +215,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     private renewing?: Promise<boolean>;
     /** Hands the attempt in, or did so last. */
     private ending?: Promise<void>;
+    /** Whether the user has handed the attempt in, although the site may not know yet. */
+    private wasHandedIn = false;
     /** Whether the attempt was handed in, or is beyond that. */
     private isOver = false;
     private workCount = 0;
@@ -228,7 +230,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             keep: () => this.handInPage().then(() => void this.answers.catchUp()),
             question: 'addon.mod_quiz.confirmleavequizonerror',
         });
-        const returning = merge(inject(Platform).resume, this.network.onConnect()).subscribe(() => void this.keepTime());
+        const returning = merge(inject(Platform).resume, this.network.onConnect()).subscribe(() => this.noteReturn());
         inject(DestroyRef).onDestroy(() => returning.unsubscribe());
         effect(() => {
             const form = this.form()?.nativeElement;
@@ -342,6 +344,12 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
+    /** People are back, or the line. They may have missed that there is more time. */
+    private noteReturn(): void {
+        const play = this.play();
+        void (play && isForgiving(play.quiz) ? this.followEnd() : this.keepTime());
+    }
+
     /**
      * Has the site tell its time as long as there is some left: after the end that would close the attempt. A phone that was locked may
      * not know any more how much has passed. Never fails.
@@ -365,24 +373,34 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** Takes over the end that the site knows now: some get more time while they are at it. Nobody waits for that. Never fails. */
     protected async followEnd(): Promise<void> {
-        void this.keepTime();
-        if (this.isPast()) {
-            return;
+        await this.keepTime();
+        const isOpen = () => this.canReturn() && !this.isOver && !this.screen.isGone;
+        const { quiz } = this.play()!;
+        const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        try {
+            // What leaves on a dead line may arrive after the end, and close the attempt. So first goes a question that does no harm then.
+            await (this.isPast(GRACE) && !this.isPast(ON_THE_WAY) && this.quizzes.getQuizAccessInformation(quiz.id, options));
+            const endtime = isOpen() && !this.isPast(ON_THE_WAY) ? await this.readEnd() : undefined;
+            if (endtime !== undefined && isOpen() && !this.isPast()) {
+                this.hearEnd(endtime);
+            }
+        } catch {
+            // The site is asked again at the end, with the last answers.
         }
+    }
+
+    private async readEnd(): Promise<number> {
         const { attempt, quiz } = this.play()!;
         const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
-        const access = await this.utils.ignoreErrors(this.quizzes.getAttemptAccessInformation(quiz.id, attempt.id, options));
-        if (
-            !access ||
-            access.endtime === this.knownEnd ||
-            this.isPast() ||
-            !this.canReturn() ||
-            this.isOver ||
-            this.screen.isGone
-        ) {
-            return;
+
+        return (await this.quizzes.getAttemptAccessInformation(quiz.id, attempt.id, options)).endtime;
+    }
+
+    private hearEnd(endtime: number): void {
+        this.endings.noteAsked(this.play()!.attempt.id, this.siteId);
+        if (endtime !== this.knownEnd) {
+            this.takeEnd(endtime);
         }
-        this.takeEnd(access.endtime);
     }
 
     /** Whether a site that is asked anything now, or some milliseconds later, may close the attempt before the last answers are there. */
@@ -520,6 +538,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 return;
             }
             await (this.summary() ? this.answers.takeBack() : this.answers.handIn());
+            this.wasHandedIn = false;
             isHandedIn = true;
             void this.followEnd();
             await (page === SUMMARY ? this.loadSummary() : this.loadPage(page));
@@ -619,15 +638,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         let wasRefused = false;
         while (!this.isOver && !this.screen.isGone) {
             const nextTry = waitForNextTry(this.network, END_PAUSE);
+            // Asked after the end, a site may take no answer, and still have the attempt handed in. So they are noted before.
+            last = this.canReturn() ? this.readLast() : last;
             try {
-                if (this.quizzes.isAttemptFinished(this.play()!.attempt.state)) {
-                    // The site has ended it when it was asked. It has most likely taken the answers that came with the question in time.
-                    const isLikely = this.quizzes.isAttemptHandedIn(this.play()!.attempt.state) && last.isInTime && last.hasFiles;
-                    await this.utils.ignoreErrors(this.late.keep(this.play()!, last.unsent, isLikely));
-                    await this.close();
-                } else {
-                    // Asked after the end, a site may take no answer, and still have the attempt handed in.
-                    await this.end({ finish: true, timeUp: true }, this.canReturn() ? undefined : last);
+                this.ending = this.endOnce(last);
+                await this.ending;
+                if (!this.isOver) {
+                    this.ending = undefined;
+
+                    return;
                 }
             } catch (error) {
                 // The app goes on trying, and says so. A refusal needs its reason.
@@ -641,11 +660,58 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
+    /** Hands in, unless there is more time. */
+    private async endOnce(last: LastAnswers): Promise<void> {
+        const { attempt, offline, quiz } = this.play()!;
+        // Who brings one that is made offline asks for it.
+        const mayGoOn = !offline && this.canReturn() && !this.wasHandedIn;
+        const isAsked = mayGoOn && this.endings.mayHaveMoved(attempt.id, quiz, this.siteId);
+        if (isAsked && (await this.dom.explainSilence(this.hasMoreTime()))) {
+            this.restartCountdown();
+            this.answers.goOn();
+
+            return;
+        }
+        const { state } = this.play()!.attempt;
+        if (this.quizzes.isAttemptFinished(state)) {
+            // The site has ended it when it was asked. It has most likely taken the answers that came with the question in time.
+            const isLikely = this.quizzes.isAttemptHandedIn(state) && last.isInTime && last.hasFiles;
+            await this.utils.ignoreErrors(this.late.keep(this.play()!, last.unsent, isLikely));
+            await this.close();
+        } else {
+            await this.end({ finish: true, timeUp: true }, this.canReturn() ? undefined : last);
+        }
+    }
+
+    /** Asks the site with the last answers: without them, it would end the attempt as it has it. */
+    private async hasMoreTime(): Promise<boolean> {
+        try {
+            const state = await this.answers.askWithLast();
+            this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
+            if (this.canReturn()) {
+                this.hearEnd(await this.readEnd());
+            }
+        } catch (error) {
+            if (this.utils.isWebServiceError(error)) {
+                // The hand-in hears why.
+                this.endings.noteAsked(this.play()!.attempt.id, this.siteId);
+
+                return false;
+            }
+            throw error;
+        }
+
+        return this.canReturn() && !this.isPast();
+    }
+
     /** Asks the site, where the clock of the device may be wrong. It ends an attempt by itself when answers come after the end. */
     private async isTimeUp(): Promise<boolean> {
         try {
             const state = await (this.play()!.offline ? this.askWithStored() : this.handInQuietly(true));
             this.play.update((play) => play && { ...play, attempt: { ...play.attempt, state } });
+            if (this.canReturn() && isForgiving(this.play()!.quiz)) {
+                await this.utils.ignoreErrors(this.readEnd().then((endtime) => this.hearEnd(endtime)));
+            }
             if (this.canReturn() && !this.clock.isKnown(this.siteId)) {
                 // There is time left, and nobody knows how much.
                 this.endTime.set(0);
@@ -695,6 +761,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     private async end(how: AddonModQuizHandIn, last?: LastAnswers): Promise<void> {
+        this.wasHandedIn ||= !how.timeUp;
         const task = async () => {
             if (!this.isOver) {
                 await this.handInForGood(how, last);
