@@ -275,21 +275,26 @@ test('a lesson has ended although the app was closed before the site heard of it
     await expect((await openActivity(again, site, name)).getByRole('button', { name: 'Look at your answers' })).toBeVisible();
 });
 
-test('nobody is asked about an answer that is on its way, and its question gets no second one', async ({ app, site }) => {
-    await logInAs(app, site);
-    const lesson = await openActivity(app, site, 'A lesson');
-    const player = playerOf(app);
-    await lesson.getByRole('button', { name: 'Start' }).click();
-    await player.getByRole('button', { name: 'Go on' }).click();
-    await player.getByLabel('True').check();
-    const leave = async () => {
-        await player.getByRole('button', { name: 'Back' }).click();
-        await lesson.getByRole('button', { name: 'Go on' }).click();
-    };
-    const answer = () => player.getByRole('button', { name: 'Answer' }).click();
-    await beforeAnswer(site, 'mod_lesson_process_page', answer, leave);
-    await expect(player).toContainText('Correct answers: 1');
-});
+for (const { button, shown } of [
+    { button: 'Go on', shown: 'Correct answers: 1' },
+    { button: 'Start', shown: 'Read this page' },
+]) {
+    test(`nobody is asked about an answer that is on its way, and "${button}" does what it says`, async ({ app, site }) => {
+        await logInAs(app, site);
+        const lesson = await openActivity(app, site, 'A lesson');
+        const player = playerOf(app);
+        await lesson.getByRole('button', { name: 'Start' }).click();
+        await player.getByRole('button', { name: 'Go on' }).click();
+        await player.getByLabel('True').check();
+        const leave = async () => {
+            await player.getByRole('button', { name: 'Back' }).click();
+            await lesson.getByRole('button', { name: button }).click();
+        };
+        const answer = () => player.getByRole('button', { name: 'Answer' }).click();
+        await beforeAnswer(site, 'mod_lesson_process_page', answer, leave);
+        await expect(player).toContainText(shown);
+    });
+}
 
 test('a teacher looks at what a learner did', async ({ app, site }) => {
     await logInAs(app, site, 'teacher');

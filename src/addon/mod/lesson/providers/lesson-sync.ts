@@ -122,12 +122,18 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         this.ways.delete(getKey(lessonId, siteId));
     }
 
-    /** The page with which a lesson goes on that was left on another. After the last answer there is only its end. */
+    /** The page with which a lesson goes on that was left on another. */
     findWay(lessonId: number, left: Pick<AddonModLessonWay, 'retake' | 'from'>, siteId: string): number {
         const way = this.ways.get(getKey(lessonId, siteId));
-        const isNext = way?.retake === left.retake && (way.from === left.from || way.to === LessonJump.endOfLesson);
 
-        return isNext ? way.to : left.from;
+        return way?.from === left.from && way.retake === left.retake ? way.to : left.from;
+    }
+
+    /** Whether the last answer was given. Then there is only the end, whichever page the site showed last. */
+    isAtEnd(lessonId: number, retake: number, siteId: string): boolean {
+        const way = this.ways.get(getKey(lessonId, siteId));
+
+        return way?.retake === retake && way.to === LessonJump.endOfLesson;
     }
 
     /** The retake to look at, if it was finished by a synchronisation and none was begun since. */

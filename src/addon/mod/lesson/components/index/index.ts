@@ -138,9 +138,10 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         this.isFinishedOffline.set(isFinished);
         this.reviewPageId.set(isLast ? finished.pageid : 0);
         const left = { retake, from: accessInfo.lastpageseen ?? 0 };
-        const next = this.lessons.leftDuringTimed(accessInfo) ? this.offlineWork.findWay(id, left, this.siteId) : 0;
+        const isAtEnd = this.offlineWork.isAtEnd(id, retake, this.siteId);
+        const next = isAtEnd ? LessonJump.endOfLesson : this.offlineWork.findWay(id, left, this.siteId);
         // With a time limit, the site decides where the retake goes on, but not that it does after the last answer.
-        const canGoOn = !this.lesson()?.timelimit || next === LessonJump.endOfLesson;
+        const canGoOn = this.lessons.leftDuringTimed(accessInfo) && (isAtEnd || !this.lesson()?.timelimit);
         this.lastPageId.set(lastPageId ?? (canGoOn ? next : 0));
     }
 
