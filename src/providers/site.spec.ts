@@ -547,7 +547,13 @@ describe('CoreSite', () => {
 
         it('enters what the site has taken into what is stored, also when older answers are still on their way', async () => {
             const cacheKey = 'bvTest:1';
-            const add = () => site.changeStored<{ count: number }>(cacheKey, (answer) => void (answer.count += 10));
+            const change = (answer: unknown) => void ((answer as { count: number }).count += 10);
+            const add = () =>
+                site.enterChanges([{ cacheKey, change }], async (statements) => {
+                    // Others may make the same old at that moment.
+                    await site.invalidateWsCacheForKey(cacheKey);
+                    await site.getDb().executeBatch([...statements]);
+                });
             await read({ cacheKey });
             await read({ cacheKey }, { id: 2 });
             await read({}, { id: 3 });

@@ -250,8 +250,8 @@ export class CoreSiteResponseCache {
                 if (changed !== undefined) {
                     // What was stored meanwhile was asked for later, so the site has told the change itself.
                     statements.push([
-                        `UPDATE ${TABLE} SET data = ?, expirationTime = -ABS(expirationTime) WHERE id = ? AND expirationTime = ?`,
-                        [changed, id, expirationTime],
+                        `UPDATE ${TABLE} SET data = ?, expirationTime = -ABS(expirationTime) WHERE id = ? AND ABS(expirationTime) = ?`,
+                        [changed, id, Math.abs(expirationTime)],
                     ]);
                 }
             }

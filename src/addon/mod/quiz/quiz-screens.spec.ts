@@ -474,6 +474,8 @@ describe('The screens of quizzes', () => {
             siteId: tests.siteId,
         };
         if (what === 'ended') {
+            // Whoever goes on with an attempt has just read the list.
+            await quizzes.getUserAttempts(quiz.id);
             await quizzes.processAttempt(play, {}, { finish: true });
             await quizzes.invalidateAllQuizData(quiz.id, quiz.course, play.attempt.id);
         }

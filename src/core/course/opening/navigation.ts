@@ -140,12 +140,14 @@ export class CoreCourseNavigation {
      */
     private async treatFailure(
         error: unknown,
-        { navCtrl, siteId, url, ...target }: CoreCourseModuleTarget & { siteId: string },
-        ...ids: [moduleId: number] | [instanceId: number, modName: string]
+        { courseId, navCtrl, siteId, url }: CoreCourseModuleTarget & { siteId: string },
+        moduleOrInstanceId: number,
+        modName?: string,
     ): Promise<void> {
         const isKeptOut = (error as CoreErrorRecord | undefined)?.errorcode === 'requireloginerror';
-        const findCourse = async () => (await this.courseProvider.findStoredModuleInfo(ids[0], ids[1], siteId))?.course;
-        const courseId = target.courseId || (isKeptOut && (await findCourse()));
+        if (isKeptOut) {
+            courseId ||= (await this.courseProvider.findStoredModuleInfo(moduleOrInstanceId, modName, siteId))?.course;
+        }
         if (isKeptOut && courseId && !(await this.isInside(courseId, siteId, navCtrl))) {
             await this.courseLinks.open(courseId, siteId, navCtrl);
         } else if (isKeptOut && !courseId && url) {

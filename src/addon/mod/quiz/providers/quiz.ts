@@ -12,7 +12,6 @@ import { getPages } from '../classes/layout';
 import { AddonModQuizOfflineProvider } from './quiz-offline';
 import { ATTEMPT_SHAPE, AddonModQuizReading } from './quiz-reading';
 import type {
-    AddonModQuizAttemptAccessInformation,
     AddonModQuizAttemptPage,
     AddonModQuizAttemptWSData,
     AddonModQuizPlay,
@@ -288,21 +287,14 @@ export class AddonModQuizProvider extends AddonModQuizReading {
     }
 
     /**
-     * Enters into the stored answers that the site has ended an attempt, and that it was the last one, if it was. They are changed without a
-     * word to those who ask: with `changeStored` the quiz would be content with that, and ask only once for the grade.
+     * Enters that the site has ended an attempt. The list is changed without a word to those who ask: with `changeStored` the quiz would be
+     * content with that, and ask only once for the grade.
      */
     private async enterEnd({ attempt, quiz, siteId }: AddonModQuizPlay, state: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
         const timefinish = Math.floor(this.clock.now(siteId) / 1000);
-        const isLast = !attempt.preview && !!quiz.attempts && attempt.attempt >= quiz.attempts;
-        const changes: CoreStoredAnswerChange[] = [
-            this.getEntry(quiz.id, { ...attempt, state, timefinish }),
-            {
-                cacheKey: this.records.getAnswerKey(quiz.id, 'mod_quiz_get_attempt_access_information'),
-                change: (access) => Object.assign(access as AddonModQuizAttemptAccessInformation, isLast && { isfinished: true }),
-            },
-        ];
-        await site.responseCache?.change(changes, (statements) => site.getDb().executeBatch(statements));
+        const change = this.getEntry(quiz.id, { ...attempt, state, timefinish });
+        await site.responseCache?.change([change], (statements) => site.getDb().executeBatch(statements));
     }
 
     private getEntry(quizId: number, attempt: AddonModQuizAttemptWSData): CoreStoredAnswerChange {

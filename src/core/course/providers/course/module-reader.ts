@@ -115,7 +115,7 @@ export class CoreCourseModuleReader {
             { cmid: moduleId },
             this.getModuleCacheKey(moduleId),
             siteId,
-            withGrade ? undefined : (site) => this.findInfo(site, moduleId, ({ id }) => Number(id) === Number(moduleId)),
+            withGrade ? undefined : (site) => this.findInfo(site, moduleId),
         );
     }
 
@@ -144,13 +144,8 @@ export class CoreCourseModuleReader {
         siteId?: string,
     ): Promise<CoreCourseModuleBasicInfo | undefined> {
         const site = await this.sites.getSite(siteId);
-        const found = await this.findInfo(site, moduleOrInstanceId, ({ id, instance, modname }) =>
-            modName
-                ? modname === modName && Number(instance) === Number(moduleOrInstanceId)
-                : Number(id) === Number(moduleOrInstanceId),
-        );
 
-        return found?.cm;
+        return (await this.findInfo(site, moduleOrInstanceId, modName))?.cm;
     }
 
     async invalidate(moduleId: number, siteId?: string, modName?: string): Promise<void> {
@@ -282,11 +277,9 @@ export class CoreCourseModuleReader {
     }
 
     /** What was told of a module, with its course or by itself. */
-    private async findInfo(
-        site: CoreSite,
-        id: number,
-        isMeant: (module: Pick<CoreCourseModuleBasicInfo, 'id' | 'instance' | 'modname'>) => boolean,
-    ): Promise<BasicInfoAnswer | undefined> {
+    private async findInfo(site: CoreSite, id: number, modName?: string): Promise<BasicInfoAnswer | undefined> {
+        const isMeant = (module: Pick<CoreCourseModuleBasicInfo, 'id' | 'instance' | 'modname'>) =>
+            modName ? module.modname === modName && Number(module.instance) === Number(id) : Number(module.id) === Number(id);
         const keyStart = CoreCourse.instance.getSectionsCacheKey('');
         const inCourse = await site.findStored(keyStart, String(id), (sections: CoreCourseSection[], cacheKey) => {
             const section = sections.find(({ modules }) => modules.some(isMeant));

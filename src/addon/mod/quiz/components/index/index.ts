@@ -89,7 +89,13 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly isWaiting = computed(
         () => this.isOpen() && !!this.attempts().at(-1)?.finishedOffline && this.quizzes.isQuizOffline(this.activity()!),
     );
-    private readonly hasMoreAttempts = computed(() => this.isOpen() || !this.attemptAccess()?.isfinished);
+    /** Whether all attempts are made, as far as can be told while the site cannot: some may have been given more. */
+    private readonly isUsedUp = computed(() => {
+        const allowed = Number(this.activity()?.attempts);
+
+        return !this.isOnline() && !!allowed && this.attempts().filter(({ preview }) => !preview).length >= allowed;
+    });
+    private readonly hasMoreAttempts = computed(() => this.isOpen() || !(this.attemptAccess()?.isfinished || this.isUsedUp()));
 
     /** Why the user cannot begin now, in the words of the site. */
     protected readonly preventMessages = computed(() => {
