@@ -56,31 +56,33 @@ describe('A site that is reachable but silent', () => {
         expect(await measure(slow)).toBe(-1);
     });
 
-    it('is back with its first answer too where all requests failed at once, and keeps nobody waiting less meanwhile', async () => {
-        const ended = vi.fn();
+    it('returns with its first answer too where requests failed at once, which is no silence that has ended', async () => {
+        const [ended, returned] = [vi.fn(), vi.fn()];
         silence.ended.subscribe(ended);
-        const hear = async (outcome: object | string) => {
-            await vi.advanceTimersByTimeAsync(2000);
-            const answer = ask();
-            questions.at(-1)![typeof outcome === 'string' ? 'resolve' : 'reject'](outcome);
-            await answer.catch(() => undefined);
-        };
+        silence.returned.subscribe(returned);
         const noLine = { http_status: 0 };
-        const wifiLogin = { http_status: 511 };
         for (const [outcomes, times] of [
-            [[noLine, noLine, noLine, 'Hello', 'Hello'], 1],
-            [[wifiLogin, wifiLogin, wifiLogin, { errorcode: 'nopermission' }], 1],
-            // It answers all but that, or is too busy for some.
-            [[noLine, 'Hello', noLine, 'Hello', noLine, 'Hello'], 0],
-            [[{ http_status: 503 }, { exception: 'dml' }, { http_status: 503 }, 'Hello'], 0],
+            [[noLine, 'Hello', 'Hello'], 1],
+            [[noLine, noLine, noLine, { errorcode: 'nopermission' }], 1],
+            [['Hello', { errorcode: 'nopermission' }, 'Hello'], 0],
         ] as const) {
-            ended.mockClear();
+            returned.mockClear();
             for (const outcome of outcomes) {
-                await hear(outcome);
+                await vi.advanceTimersByTimeAsync(3000);
+                const answer = ask();
+                questions.at(-1)![typeof outcome === 'string' ? 'resolve' : 'reject'](outcome);
+                await answer.catch(() => undefined);
                 expect(silence.isSilent(SITE)).toBe(false);
             }
-            expect(ended, JSON.stringify(outcomes)).toHaveBeenCalledTimes(times);
+            expect(returned, JSON.stringify(outcomes)).toHaveBeenCalledTimes(times);
         }
+        // One request that always fails would have screens ask again and again.
+        expect(ended).not.toHaveBeenCalled();
+
+        await measure(ask());
+        questions.at(-1)!.resolve('Hello');
+        await vi.advanceTimersByTimeAsync(0);
+        expect([ended.mock.calls.length, returned.mock.calls.length]).toEqual([1, 1]);
     });
 
     it('is known to be silent while somebody has more patience with it', async () => {

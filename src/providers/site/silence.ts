@@ -21,19 +21,14 @@ const MAX_CHANGES = 3;
 /** How often another connection to a quiet site is tried while a change is on its way there, in milliseconds. */
 const KNOCK_PAUSE = 10000;
 
-/** The status with which a Wi-Fi says that people have to log in to it. */
-const WIFI_LOGIN = 511;
-
 interface SiteState {
     /** When it last answered anything. */
     heardAt: number;
     /** When a piece of a file last came from it, or went there. */
     sentAt: number;
     silentUntil: number;
-    /** Since when all requests have failed without a word of it, as where there is no line behind a Wi-Fi. 0 if it was heard since. */
+    /** Since when all requests have failed, as where there is no line behind a Wi-Fi; `Infinity` if it was heard since. */
     lostAt: number;
-    /** Whether that lasted, so that its next answer is a return. */
-    isAway: boolean;
     /** The one question that a silent site is asked on behalf of all for which nobody waits. */
     probe?: PromiseWithResolvers<void>;
     /** When that question was asked. */
@@ -48,21 +43,19 @@ interface SiteState {
     knocking?: ReturnType<typeof setInterval>;
 }
 
-/** Whether a request did get to the site, which broke down over it or had no time for it. */
-function isFromSite(error?: CoreWSError): boolean {
-    const { exception, http_status: status = 0 } = error ?? {};
-
-    return !!exception || (status >= 500 && status !== WIFI_LOGIN);
-}
-
 /**
  * Knows which sites can be reached but do not answer: a dead spot, or a server that hangs. Without it each request would wait for
  * its own time-out, and the few connections that a browser opens to a server would all be taken by lost questions.
  */
 @Service()
 export class CoreSiteSilence {
-    /** Gives the address of a site that answers again, after a silence or while nothing got through to it. */
+    /** Gives the address of a silent site that answers again. */
     readonly ended = new Subject<string>();
+    /**
+     * The same, and also where requests failed at once for a while. Where one always fails a site seems to return again and again, so this is
+     * for those who ask it ever more seldom.
+     */
+    readonly returned = new Subject<string>();
 
     private readonly network = inject(DeviceNetwork);
     private readonly states = new Map<string, SiteState>();
@@ -72,8 +65,6 @@ export class CoreSiteSilence {
         this.network.onConnect().subscribe(() =>
             this.states.forEach((state) => {
                 state.silentUntil = 0;
-                state.lostAt = 0;
-                state.isAway = false;
                 state.backAt = performance.now();
             }),
         );
@@ -164,7 +155,10 @@ export class CoreSiteSilence {
             if ((error as CoreWSError | undefined)?.errorcode) {
                 this.noteAnswer(siteUrl, state);
             } else if (state.heardAt < start && state.sentAt < start) {
-                this.noteFailure(state, start, error as CoreWSError | undefined);
+                state.lostAt = Math.min(state.lostAt, start);
+                if (performance.now() - start > PATIENCE) {
+                    state.silentUntil = performance.now() + MEMORY;
+                }
             }
             throw error;
         }
@@ -228,18 +222,6 @@ export class CoreSiteSilence {
         }
     }
 
-    private noteFailure(state: SiteState, start: number, error?: CoreWSError): void {
-        const now = performance.now();
-        if (now - start > PATIENCE) {
-            state.silentUntil = now + MEMORY;
-        }
-        // A site in trouble must not be asked the more, the more often it fails.
-        if (!isFromSite(error)) {
-            state.lostAt ||= start;
-            state.isAway ||= now - state.lostAt > PATIENCE;
-        }
-    }
-
     private tellNews(state: SiteState): void {
         state.news.resolve();
         state.news = Promise.withResolvers();
@@ -248,18 +230,18 @@ export class CoreSiteSilence {
     private noteAnswer(siteUrl: string, state: SiteState): void {
         // Also if nobody has asked it since.
         const wasSilent = state.silentUntil > 0;
-        const wasAway = state.isAway;
         state.heardAt = performance.now();
+        const wasLost = state.heardAt - state.lostAt > PATIENCE;
         state.silentUntil = 0;
-        state.lostAt = 0;
-        state.isAway = false;
+        state.lostAt = Infinity;
         state.probe?.resolve();
         this.tellNews(state);
         if (wasSilent) {
             state.backAt = state.heardAt;
-        }
-        if (wasSilent || wasAway) {
             this.ended.next(siteUrl);
+        }
+        if (wasSilent || wasLost) {
+            this.returned.next(siteUrl);
         }
     }
 
@@ -267,7 +249,7 @@ export class CoreSiteSilence {
         let state = this.states.get(siteUrl);
         if (!state) {
             const news = Promise.withResolvers<void>();
-            state = { heardAt: 0, sentAt: 0, silentUntil: 0, lostAt: 0, isAway: false, probedAt: 0, backAt: 0, changes: 0, news };
+            state = { heardAt: 0, sentAt: 0, silentUntil: 0, lostAt: Infinity, probedAt: 0, backAt: 0, changes: 0, news };
             this.states.set(siteUrl, state);
         }
 

@@ -39,7 +39,7 @@ describe('Work that waits for a connection', () => {
         vi.spyOn(app, 'isOnline').mockImplementation(() => isOnline);
         vi.spyOn(app, 'isWifi').mockImplementation(() => isWifi);
         vi.spyOn(TestBed.inject(CoreConfigProvider), 'isSyncOnlyOnWifi').mockResolvedValue(true);
-        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
         send = vi.fn().mockResolvedValue(undefined);
         work = TestBed.inject(CoreWaitingWork);
         work.add({ syncWaiting: send } as unknown as CoreSyncBaseProvider);
@@ -110,15 +110,26 @@ describe('Work that waits for a connection', () => {
     });
 
     it('is tried ever more seldom also when the site answers all but that', async () => {
-        const { ended } = TestBed.inject(CoreSiteSilence);
+        const { returned } = TestBed.inject(CoreSiteSilence);
         send.mockImplementation(async () => {
-            ended.next('');
+            returned.next('');
             await new Promise((resolve) => setTimeout(resolve, 100));
             throw new Error('Lost');
         });
         await vi.advanceTimersByTimeAsync(300000);
         expect(send.mock.calls.length).toBeGreaterThan(6);
         expect(send.mock.calls.length).toBeLessThan(16);
+    });
+
+    it('leaves soon after the site has returned, also if it failed once more just before that', async () => {
+        const { returned } = TestBed.inject(CoreSiteSilence);
+        send.mockRejectedValue(new Error('Lost'));
+        // It is tried after 5, 15, 35 and 75 seconds.
+        await vi.advanceTimersByTimeAsync(76000);
+        send.mockReset().mockResolvedValue(undefined);
+        returned.next('');
+        await vi.advanceTimersByTimeAsync(4000);
+        expect(sent()).toBe('ab');
     });
 
     it('leaves soon after the user has logged in anew, however often it failed before', async () => {

@@ -63,7 +63,7 @@ export class CoreWaitingWork implements CoreCronHandler {
     watch(): void {
         // What is on its way may be lost, which shows only later. Then it must not wait for as long as after many failures.
         this.network.onConnect().subscribe(() => this.sendAnew());
-        this.silence.ended.subscribe(() => this.sendRevived());
+        this.silence.returned.subscribe(() => this.sendRevived());
         // Who comes back to the app wants to see it done.
         document.addEventListener('visibilitychange', () => {
             if (!document.hidden) {
@@ -125,9 +125,15 @@ export class CoreWaitingWork implements CoreCronHandler {
     /** A site that answers slowly seems to come back with each answer, also when that is an error. So these steps grow too. */
     private sendRevived(): void {
         for (const [siteId, account] of this.accounts) {
-            if (performance.now() - account.startedAt >= getDelay(account.revivals)) {
-                account.failures = Math.min(account.failures, account.revivals++);
-                void this.sendIfPossible(siteId);
+            const failures = Math.min(account.failures, account.revivals);
+            const pause = account.startedAt + getDelay(failures) - performance.now();
+            // What has failed a moment ago would wait for as long as if the site were still away.
+            if (pause <= 0 || account.timer) {
+                clearTimeout(account.timer);
+                account.timer = setTimeout(() => {
+                    Object.assign(account, { timer: undefined, failures, revivals: account.revivals + 1 });
+                    void this.sendIfPossible(siteId);
+                }, pause);
             }
         }
     }
