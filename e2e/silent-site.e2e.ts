@@ -96,12 +96,8 @@ test('a link finds what was only opened from its course, and people need not wai
     await openTab(app, 'Messages');
 });
 
-test('people who have gone on learn that what they did has failed, but not in the middle of a quiz', async ({ app, site }) => {
+test('people who have gone on learn that what they did has failed', async ({ app, site }) => {
     await logInAs(app, site);
-    const quiz = await openActivity(app, site, 'Do you know the tides?');
-    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
-    const player = app.locator('page-addon-mod-quiz-player');
-    await expect(player.getByLabel('Two')).toBeVisible();
     await openTab(app, 'Messages');
     await app.locator('addon-messages-row').first().click();
     const talk = app.locator('page-addon-messages-discussion');
@@ -128,13 +124,8 @@ test('people who have gone on learn that what they did has failed, but not in th
     await expect(app.locator('ion-alert')).toHaveCount(0);
     site.control.behave();
 
-    await app.getByRole('tab', { name: 'Do you know the tides?' }).click();
-    await player.getByLabel('Two').check();
-    const failure = app.waitForEvent('requestfailed', (request) => request.url().includes('core_message_delete_message'));
+    await openTab(app, 'Calendar');
+    await expect(talk).toBeHidden();
     lost.resolve();
-    await failure;
-    await app.clock.runFor(5000);
-    await expect(app.locator('ion-alert')).toHaveCount(0);
-    await player.getByRole('button', { name: 'Back', exact: true }).click();
     await expect(dialog(app)).toContainText('The message could not be deleted.');
 });

@@ -64,6 +64,12 @@ describe('NavController', () => {
         await expect(nav.close(below)).resolves.toBe(false);
         await expect(nav.close(form)).resolves.toBe(true);
         expect(stack.names).toEqual(['TestWiki', 'TestPage', 'TestWiki']);
+
+        // Beside a list, also while they come back to it.
+        await nav.setPages([{ name: 'TestForm' }, { name: 'TestPage' }]);
+        const [done] = nav.pages();
+        await expect(Promise.all([nav.pop(), nav.close(done)])).resolves.toEqual([true, true]);
+        expect(stack.names).toEqual(['CoreSplitViewPlaceholderPage']);
     });
 
     it('asks what a page holds as a part of itself, and only while that is there', async () => {

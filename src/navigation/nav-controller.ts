@@ -141,6 +141,8 @@ export class NavController {
      * back to, so its place is empty then.
      */
     async close(page: NavPage): Promise<boolean> {
+        // They may be about to come back to it.
+        await this.queue;
         if (this.stack().slice(0, -1).includes(page)) {
             return this.remove(page);
         }

@@ -2,9 +2,7 @@ import { Component } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCanceledError } from '@classes/canceled-error';
-import { CoreAppProvider } from '@providers/app';
 import { CoreEventsProvider } from '@providers/events';
-import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
@@ -52,35 +50,22 @@ describe('CoreScreen', () => {
         expect(overlays.alerts).toHaveLength(1);
     });
 
-    it('tells of a change that has failed also when people have gone on, but in their account, and not in an exam', async () => {
+    it('tells of a change that has failed also when people have gone on, and then what it was', async () => {
         TestBed.configureTestingModule({ providers: [provideTesting()] });
         useTexts();
-        const siteId = vi.spyOn(TestBed.inject(CoreSitesProvider), 'getCurrentSiteId').mockReturnValue('theirs');
         const overlays = TestBed.inject(TestOverlays);
-        const stack = new TestStack();
-        TestBed.inject(CoreAppProvider).setRootNavController(stack.controller);
-        const enter = async (page: string) => {
-            await stack.controller.setRoot(page as never);
-            document.dispatchEvent(new Event('ionViewDidEnter'));
-            await new Promise((resolve) => setTimeout(resolve));
-        };
-        stack.hooks = { TestExam: { ionViewCanLeave: () => true } };
         const fixture = TestBed.createComponent(ScreenComponent);
         const { screen } = fixture.componentInstance;
-        fixture.destroy();
+        screen.showFailedChange('No answer', 'Not deleted');
+        const alert = await overlays.nextAlert();
+        expect(alert.options.message).not.toContain('Not deleted');
+        await alert.press('OK');
 
-        await enter('TestExam');
+        fixture.destroy();
         screen.showFailedChange(new CoreCanceledError(), 'Not deleted');
         screen.showFailedChange('No answer', 'Not deleted');
-        siteId.mockReturnValue('other');
-        await enter('TestHome');
-        siteId.mockReturnValue('theirs');
-        await enter('TestExam');
-        expect(overlays.alerts).toHaveLength(0);
-        await enter('TestHome');
         expect((await overlays.nextAlert()).options.message).toMatch(/Not deleted.*No answer/s);
-        await enter('TestHome');
-        expect(overlays.alerts).toHaveLength(1);
+        expect(overlays.alerts).toHaveLength(2);
     });
 
     it('ends what it holds once, and neither begins nor goes on with anything when it is gone', async () => {

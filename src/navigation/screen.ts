@@ -11,7 +11,6 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-import { CoreLateFailures } from './late-failures';
 import { NAV_PAGE, NavController } from './nav-controller';
 import { CoreReturns, type CoreReturnScreen } from './returns';
 
@@ -40,13 +39,13 @@ export interface CoreHeld {
  */
 export class CoreScreen {
     protected readonly domUtils = inject(CoreDomUtilsProvider);
+    protected readonly textUtils = inject(CoreTextUtilsProvider);
+    protected readonly translate = inject(TranslateService);
     private readonly destroyRef = inject(DestroyRef);
     private readonly events = inject(CoreEventsProvider);
-    private readonly failures = inject(CoreLateFailures);
     private readonly host = inject<ElementRef<HTMLElement>>(ElementRef, { optional: true })?.nativeElement;
     private readonly nav = inject(NavController, { optional: true });
     private readonly navPage = inject(NAV_PAGE, { optional: true });
-    protected readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
     /** Whether people have left it, also while its page still slides out. */
     get isGone(): boolean {
@@ -97,15 +96,17 @@ export class CoreScreen {
     }
 
     /**
-     * The same for a change that people have made, and that only the site could take. Whoever has gone on meanwhile hears of it too.
+     * The same for a change that people have made, and that only the site could take. Whoever has gone on meanwhile hears of it too, and
+     * reads beside the reason what it was.
      *
      * @param defaultMessage Says what was not done.
      */
     showFailedChange(error: unknown, defaultMessage: string): void {
         if (!this.isGone && this.isOnScreen()) {
             this.showError(error, defaultMessage);
-        } else {
-            void this.failures.tell(error, defaultMessage, this.siteId);
+        } else if (this.domUtils.getErrorMessage(error) !== null) {
+            const texts = [this.translate.instant(defaultMessage), this.textUtils.getErrorMessageFromError(error)];
+            void this.domUtils.showErrorModal(this.textUtils.buildSeveralParagraphsMessage(texts));
         }
     }
 
@@ -232,9 +233,7 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
     readonly reader = new CoreSiteReader();
 
     private readonly returns = inject(CoreReturns);
-    private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
-    private readonly translate = inject(TranslateService);
     private readonly time = inject(CoreTimeUtilsProvider);
     /** What came last, if it was not read yet. */
     private due?: Pick<CoreEventLateAnswerData, 'storedAt'> & { isReturn?: boolean };
@@ -258,6 +257,7 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
             stopReturns();
             this.reader.end();
         });
+        const siteId = inject(CoreSitesProvider).getCurrentSiteId();
         const take = (data: CoreEventLateAnswerData): void => {
             if (isMeant?.(data) ?? true) {
                 this.renewWhenSeen(data);
@@ -270,12 +270,12 @@ export class CoreContentScreen extends CoreScreen implements CoreReturnScreen {
                     take(data);
                 }
             },
-            this.siteId,
+            siteId,
         );
         this.on(
             CoreEventsProvider.ANSWERS_OUTDATED,
             ({ cacheKeys, siteId: id }) => this.reader.findAsked(cacheKeys).forEach((asked) => take({ ...asked, siteId: id })),
-            this.siteId,
+            siteId,
         );
     }
 

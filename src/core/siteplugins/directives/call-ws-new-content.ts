@@ -24,8 +24,8 @@ export class CoreSitePluginsCallWSNewContentDirective
     private readonly opener = new NewContentOpener();
 
     protected override wsCallSuccess(answer: unknown): void {
-        // Whoever has gone on meanwhile is not led back.
-        if (!this.screen.isGone && this.screen.isOnScreen()) {
+        // Whoever has left meanwhile is not led back.
+        if (!this.screen.isGone) {
             void this.opener.open(this, this.newContentPreSets(), { ...(answer as object) });
         }
     }

@@ -132,6 +132,18 @@ describe('CoreSitePluginsPluginContentComponent', () => {
         expect(TestBed.inject(TestOverlays).toasts).toHaveLength(1);
     });
 
+    it('shows what came of a call also to who looks at another page until then, or they would send it again', async () => {
+        const result = Promise.withResolvers<object>();
+        vi.mocked(sitePlugins.callWS).mockReturnValue(result.promise as never);
+        start(answer('<button core-site-plugins-call-ws-new-content name="a" method="done" samePage="true">Send</button>'));
+        await see('Send');
+        element.querySelector('button')!.click();
+        element.querySelector('.ion-page:last-child')!.checkVisibility = () => false;
+        vi.mocked(sitePlugins.getContent).mockResolvedValueOnce(answer('Sent'));
+        result.resolve({});
+        await see('Sent');
+    });
+
     it('says that a call failed unless the template does', async () => {
         vi.mocked(sitePlugins.callWS).mockRejectedValue(new Error('Refused'));
         start(

@@ -201,7 +201,7 @@ export class AddonModWikiEditPage implements OnInit {
                 }
                 await this.utils.ignoreErrors(this.wikis.invalidatePage(page.id, siteId));
                 // Whoever has left is somewhere else by now.
-                isDone = !this.screen.isGone && this.screen.isOnScreen();
+                isDone = !this.screen.isGone;
 
                 return true;
             }, place);
