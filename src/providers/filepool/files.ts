@@ -524,7 +524,6 @@ export class CoreFilepoolFiles {
     }
 
     async removeFilesByComponent(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
-        this.films.forget();
         const links = await this.store.getComponentFiles(siteId, component, componentId);
         await this.utils.allPromises(
             links.map(async (link) => {

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { MockInstance } from 'vitest';
 
+import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
 import { whenSettled } from '@singletons/idle';
@@ -95,6 +96,23 @@ describe('Films that nobody has asked for', () => {
         await whenSettled();
         await whenSettled();
         expect(begun).toEqual(['whole', 'anew', 'anew']);
+    });
+
+    it('go on where nothing moved any more, once another one has come', async () => {
+        const { CONNECTION_ERR } = DeviceFileTransferError;
+        films.add('stalled', () => {
+            begun.push('stalled');
+
+            return Promise.reject(new DeviceFileTransferError(CONNECTION_ERR, '', ''));
+        });
+        add('other');
+        await vi.waitFor(() => expect(begun).toEqual(['stalled', 'other']));
+        end();
+        await vi.waitFor(() => expect(begun).toEqual(['stalled', 'other', 'stalled']));
+        // Others may be no more to be had.
+        await whenSettled();
+        await whenSettled();
+        expect(begun).toHaveLength(3);
     });
 
     it('leave room for what people ask for, and do not come after these have deleted something', async () => {

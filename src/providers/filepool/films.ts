@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { DeviceFileTransferError } from '@device/file-transfer';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFileProvider } from '@providers/file';
@@ -73,6 +74,7 @@ export class CoreFilepoolFilms {
         const { signal } = (this.running = new AbortController());
         // Whoever has just got something may be about to want more.
         await whenSettled();
+        let hasCome = false;
         for (const [id, film] of this.waiting) {
             if (signal.aborted) {
                 break;
@@ -82,19 +84,25 @@ export class CoreFilepoolFilms {
                 break;
             }
             let isLost = false;
-            await promiseWorks(
-                film.fetch(signal, ({ loaded }) => {
+            let isOver = true;
+            try {
+                await film.fetch(signal, ({ loaded }) => {
                     // Some sites give no rest of a file: each tap would have all of it come again.
                     isLost ||= loaded < film.loaded;
                     film.loaded = loaded;
-                }),
-            );
-            if (!signal.aborted || isLost) {
+                });
+                hasCome = true;
+            } catch (error) {
+                const isStalled = error instanceof DeviceFileTransferError && error.isStalled;
+                isOver = isLost || !(signal.aborted || isStalled);
+            }
+            if (isOver) {
                 this.waiting.delete(id);
             }
         }
         this.running = undefined;
-        if (signal.aborted) {
+        // What stood still in a dead spot can go on where others have come.
+        if (signal.aborted || hasCome) {
             this.update();
         }
     }

@@ -13,6 +13,7 @@ import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSProvider } from '@providers/ws';
 import { sum } from '@singletons/array';
+import { whenSettled } from '@singletons/idle';
 import { useActivities } from '@testing/activities';
 
 import { AddonModPageIndexComponent } from './components/index/index';
@@ -131,6 +132,28 @@ describe('Pages', () => {
         isOnline.mockRestore();
         const again = await open();
         await vi.waitUntil(() => again.screen.prefetchStatus() === 'downloaded');
+    });
+
+    it('have their films also if something else is removed meanwhile, but not if people delete the page', async () => {
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(true);
+        vi.spyOn(TestBed.inject(CoreFileProvider), 'calculateFreeSpace').mockResolvedValue(1e9);
+        tests.site.control.changeFile(NAME, 'content/0/tides.webm', Buffer.alloc(2_000_000));
+        const pool = TestBed.inject(CoreFilepoolFiles);
+        const downloadLater = vi.spyOn(pool, 'downloadLater');
+        const { module } = await open();
+        await vi.waitUntil(() => downloadLater.mock.calls.length);
+        const [[film]] = downloadLater.mock.calls;
+        // As whenever a site tells that it has no styles of its own.
+        await pool.removeFilesByComponent(tests.siteId, 'styles', 1);
+        await vi.waitUntil(async () => (await pool.getFileStateByUrl(film)) === 'downloaded');
+
+        const remove = () => TestBed.inject(CoreCourseModulePrefetchDelegate).removeModuleFiles(module, module.course!);
+        await remove();
+        pool.downloadLater(film);
+        await remove();
+        await whenSettled();
+        await whenSettled();
+        expect(await pool.getFileStateByUrl(film)).toBe('not_downloaded');
     });
 
     it('bring along what their text shows from elsewhere, whatever of it the site refuses, or do not count as downloaded', async () => {

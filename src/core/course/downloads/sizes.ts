@@ -3,6 +3,7 @@ import { inject } from '@angular/core';
 import { sum } from '@singletons/array';
 import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
+import { CoreFilepoolFilms } from '@providers/filepool/films';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
@@ -30,6 +31,7 @@ export function sumStoredSizes(sizes: ReadonlyMap<number, number>, shared: reado
 export class CoreCourseModuleSizes {
     private readonly app = inject(CoreAppProvider);
     private readonly filepool = inject(CoreFilepoolFiles);
+    private readonly films = inject(CoreFilepoolFilms);
     private readonly packages = inject(CoreFilepoolPackages);
     private readonly readings = inject(CoreSharedReadings);
     private readonly sites = inject(CoreSitesProvider);
@@ -169,6 +171,7 @@ export class CoreCourseModuleSizes {
     }
 
     async removeFiles(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
+        this.films.forget();
         const handler = this.delegate.getPrefetchHandlerFor(module, siteId);
         // By what was stored for the module: what the site lists of it now may be something else.
         if (handler?.removeFiles) {
