@@ -483,6 +483,22 @@ describe('The screens of quizzes', () => {
         expect(element.querySelector('ion-list')?.textContent).toContain(state);
     });
 
+    it('tell without a line that an attempt is over which the site ended when it was asked for more time', async () => {
+        const name = 'Do you know the tides?';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { attempts: 1 } });
+        (await tests.open<AddonModQuizIndexComponent>(name)).fixture.destroy();
+        const { fixture } = await answer();
+        const player = fixture.componentInstance;
+        const timeclose = Math.floor(Date.now() / 1000) - 3;
+        tests.site.control.changeModule(player['play']()!.quiz.coursemodule, { settings: { timeclose } });
+        player['takeEnd'](timeclose);
+        await player['endByTime']();
+        setOnline(false);
+        const { element } = await tests.open<AddonModQuizIndexComponent>(name);
+        expect(element.querySelector('.addon-mod-quiz > ion-button')).toBeNull();
+        expect(element.querySelector('ion-list')?.textContent).toContain('Finished');
+    });
+
     it('save answers on the way until the end that the site knows, also if more time was granted before the start', async () => {
         const name = 'Ten minutes of knots';
         const change = (timelimit: number) =>

@@ -676,6 +676,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         if (this.quizzes.isAttemptFinished(state)) {
             // The site has ended it when it was asked. It has most likely taken the answers that came with the question in time.
             const isLikely = this.quizzes.isAttemptHandedIn(state) && last.isInTime && last.hasFiles;
+            void this.utils.ignoreErrors(this.quizzes.enterEnd(this.play()!, state));
             await this.utils.ignoreErrors(this.late.keep(this.play()!, last.unsent, isLikely));
             await this.close();
         } else {
