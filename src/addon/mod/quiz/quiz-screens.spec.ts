@@ -376,6 +376,24 @@ describe('The screens of quizzes', () => {
         expect(questions.map(({ html }) => html).join('')).toContain('checked');
     });
 
+    it.each(['asked', 'unheard'])(
+        'lead on at once when the time is up, however long the site takes to show a review (%s)',
+        async (before) => {
+            const { fixture, stack } = await answer();
+            const player = fixture.componentInstance;
+            const { attempt, quiz } = player['play']()!;
+            const timeclose = Math.floor(Date.now() / 1000) - 3;
+            tests.site.control.changeModule(quiz.coursemodule, { settings: { timeclose } });
+            player['takeEnd'](timeclose);
+            if (before === 'asked') {
+                TestBed.inject(AddonModQuizEndings).noteAsked(attempt.id, tests.siteId);
+            }
+            vi.spyOn(TestBed.inject(AddonModQuizProvider), 'getAttemptReview').mockReturnValue(new Promise(() => undefined));
+            void player['endByTime']();
+            await vi.waitUntil(() => stack.names.length === 1);
+        },
+    );
+
     it.each([true, false])(
         'let those who go back when the time is up see what came of the attempt (asked before: %s)',
         async (wasAsked) => {

@@ -677,7 +677,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             // The site has ended it when it was asked. It has most likely taken the answers that came with the question in time.
             const isLikely = this.quizzes.isAttemptHandedIn(state) && last.isInTime && last.hasFiles;
             void this.utils.ignoreErrors(this.quizzes.enterEnd(this.play()!, state));
-            await this.utils.ignoreErrors(this.late.keep(this.play()!, last.unsent, isLikely));
+            const keeping = this.utils.ignoreErrors(this.late.keep(this.play()!, last.unsent, isLikely));
+            // As after a hand-in, nobody waits for a review that most likely has them all.
+            await (isLikely || keeping);
             await this.close();
         } else {
             await this.end({ finish: true, timeUp: true }, this.canReturn() ? undefined : last);
