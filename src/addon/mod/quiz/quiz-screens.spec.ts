@@ -376,6 +376,24 @@ describe('The screens of quizzes', () => {
         expect(questions.map(({ html }) => html).join('')).toContain('checked');
     });
 
+    it.each(['asked', 'unheard'])(
+        'lead on at once when the time is up, however long the site takes to show a review (%s)',
+        async (before) => {
+            const { fixture, stack } = await answer();
+            const player = fixture.componentInstance;
+            const { attempt, quiz } = player['play']()!;
+            const timeclose = Math.floor(Date.now() / 1000) - 3;
+            tests.site.control.changeModule(quiz.coursemodule, { settings: { timeclose } });
+            player['takeEnd'](timeclose);
+            if (before === 'asked') {
+                TestBed.inject(AddonModQuizEndings).noteAsked(attempt.id, tests.siteId);
+            }
+            vi.spyOn(TestBed.inject(AddonModQuizProvider), 'getAttemptReview').mockReturnValue(new Promise(() => undefined));
+            void player['endByTime']();
+            await vi.waitUntil(() => stack.names.length === 1);
+        },
+    );
+
     it.each([true, false])(
         'let those who go back when the time is up see what came of the attempt (asked before: %s)',
         async (wasAsked) => {
@@ -483,6 +501,22 @@ describe('The screens of quizzes', () => {
         const { element } = await tests.open<AddonModQuizIndexComponent>(name);
         expect(element.querySelector('.addon-mod-quiz > ion-button')?.textContent?.trim() ?? '').toBe(button);
         expect(element.querySelector('ion-list')?.textContent).toContain(state);
+    });
+
+    it('tell without a line that an attempt is over which the site ended when it was asked for more time', async () => {
+        const name = 'Do you know the tides?';
+        tests.site.control.changeModule(tests.site.control.findModule(name), { settings: { attempts: 1 } });
+        (await tests.open<AddonModQuizIndexComponent>(name)).fixture.destroy();
+        const { fixture } = await answer();
+        const player = fixture.componentInstance;
+        const timeclose = Math.floor(Date.now() / 1000) - 3;
+        tests.site.control.changeModule(player['play']()!.quiz.coursemodule, { settings: { timeclose } });
+        player['takeEnd'](timeclose);
+        await player['endByTime']();
+        setOnline(false);
+        const { element } = await tests.open<AddonModQuizIndexComponent>(name);
+        expect(element.querySelector('.addon-mod-quiz > ion-button')).toBeNull();
+        expect(element.querySelector('ion-list')?.textContent).toContain('Finished');
     });
 
     it('save answers on the way until the end that the site knows, also if more time was granted before the start', async () => {

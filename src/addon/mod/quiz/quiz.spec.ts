@@ -741,9 +741,13 @@ describe('An attempt that is made offline', () => {
     });
 
     it.each([
-        ['handed in although there is more time, if its user did so before the old end', { finish: true }, true],
-        ['left open if there is more time, and only the old end had come', { timeUp: true }, false],
-    ])('is %s', async (_case, handIn, isOver) => {
+        ['handed in although there is more time, if its user did so before the old end', 'autosubmit', { finish: true }, 3, true],
+        ['left open if there is more time, and only the old end had come', 'autosubmit', { timeUp: true }, 3, false],
+        ['the same when the line is back some minutes later', 'autosubmit', { timeUp: true }, 120, false],
+        ['handed in then where the site would give it up if nobody came back', 'autoabandon', { timeUp: true }, 120, true],
+    ])('is %s', async (_case, overduehandling, handIn, age, isOver) => {
+        const { id } = await tests.getModule(LIGHTS);
+        tests.site.control.changeModule(id, { settings: { overduehandling } });
         const play = await takeAway(LIGHTS);
         const { attempt, quiz } = play;
         await answer(play, 0, { '1_answer': '1' });
@@ -753,7 +757,7 @@ describe('An attempt that is made offline', () => {
         tests.site.control.changeModule(quiz.coursemodule, { settings: { timeclose: now + 600 } });
         const site = await TestBed.inject(CoreSitesProvider).getSite();
         const key = quizzes().records.getAnswerKey(quiz.id, 'mod_quiz_get_attempt_access_information');
-        await site.changeStored<{ endtime: number }>(key, (answer) => (answer.endtime = now - 3));
+        await site.changeStored<{ endtime: number }>(key, (answer) => (answer.endtime = now - age));
         setOnline(true);
         expect(await sync(play)).toMatchObject({ answersSent: true, attemptFinished: isOver, warnings: [] });
         const attempts = await quizzes().getUserAttempts(quiz.id, fresh);

@@ -23,7 +23,7 @@ import { uploadsEnd } from '@providers/ws/transfers';
 
 import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
-import { AddonModQuizEndings, GRACE, isEnding, ON_THE_WAY } from './endings';
+import { AddonModQuizEndings, GRACE, isEnding, isForgiving, ON_THE_WAY } from './endings';
 import { AddonModQuizFoundAnswers } from './found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from './quiz';
 import {
@@ -239,8 +239,10 @@ export class AddonModQuizAttemptSender {
         // Most sites take what arrives so early. Files may have taken a while by now.
         const isLikely = Math.abs(end - Date.now()) < GRACE - ON_THE_WAY;
         const isLast = isLate || end - Date.now() < ON_THE_WAY;
-        // Its user did not hand it in, and may have more time by now.
-        const wasEnded = !!row.checks && !Object.keys(row.checks).length;
+        // Its user did not hand it in, and may have more time by now. But who was offline may have left the exam: where the site would
+        // abandon the attempt then, it is handed in.
+        const isWaitedFor = !!row.isonline || isForgiving(quiz);
+        const wasEnded = isWaitedFor && !!row.checks && !Object.keys(row.checks).length;
         // Nobody could change it any more before it is abandoned.
         const finish =
             !!row.finished && !held.size && (isLate || !overtaken.size) && (isLast || !(withoutFiles.size || wasEnded));

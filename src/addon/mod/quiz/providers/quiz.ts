@@ -290,7 +290,7 @@ export class AddonModQuizProvider extends AddonModQuizReading {
      * Enters that the site has ended an attempt. The list is changed without a word to those who ask: with `changeStored` the quiz would be
      * content with that, and ask only once for the grade.
      */
-    private async enterEnd({ attempt, quiz, siteId }: AddonModQuizPlay, state: string): Promise<void> {
+    async enterEnd({ attempt, quiz, siteId }: AddonModQuizPlay, state: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
         const timefinish = Math.floor(this.clock.now(siteId) / 1000);
         const change = this.getEntry(quiz.id, { ...attempt, state, timefinish });

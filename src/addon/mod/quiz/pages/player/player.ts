@@ -676,7 +676,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         if (this.quizzes.isAttemptFinished(state)) {
             // The site has ended it when it was asked. It has most likely taken the answers that came with the question in time.
             const isLikely = this.quizzes.isAttemptHandedIn(state) && last.isInTime && last.hasFiles;
-            await this.utils.ignoreErrors(this.late.keep(this.play()!, last.unsent, isLikely));
+            void this.utils.ignoreErrors(this.quizzes.enterEnd(this.play()!, state));
+            const keeping = this.utils.ignoreErrors(this.late.keep(this.play()!, last.unsent, isLikely));
+            // As after a hand-in, nobody waits for a review that most likely has them all.
+            await (isLikely || keeping);
             await this.close();
         } else {
             await this.end({ finish: true, timeUp: true }, this.canReturn() ? undefined : last);
