@@ -279,7 +279,7 @@ export class CoreExternalContentTreatment {
         const isLink = element.tagName.toUpperCase() === 'A';
         const used = element.tagName.toUpperCase() === 'SOURCE' ? element.closest('video, audio') : element;
         const request = { siteId, url, component, componentId };
-        used?.addEventListener(isLink ? 'click' : 'play', () => {
+        const fetch = () => {
             if (!this.app.isDataFree()) {
                 return;
             }
@@ -288,7 +288,9 @@ export class CoreExternalContentTreatment {
             } else {
                 this.filepool.downloadLater(request);
             }
-        });
+        };
+        // A film goes on by itself after each pause.
+        used?.addEventListener(isLink ? 'click' : 'play', fetch, { once: !isLink });
     }
 
     /** Players take no notice of a source that changes, but of a new one. */

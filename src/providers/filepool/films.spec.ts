@@ -98,17 +98,19 @@ describe('Films that nobody has asked for', () => {
         expect(begun).toEqual(['whole', 'anew', 'anew']);
     });
 
-    it('go on where nothing moved any more, once another one has come', async () => {
-        const { CONNECTION_ERR } = DeviceFileTransferError;
-        films.add('stalled', () => {
-            begun.push('stalled');
+    it.each([
+        ['nothing moved any more', DeviceFileTransferError.CONNECTION_ERR, undefined],
+        ['no request got through', -1, 0],
+    ])('go on where %s, once another one has come', async (_what, code, status) => {
+        films.add('lost', () => {
+            begun.push('lost');
 
-            return Promise.reject(new DeviceFileTransferError(CONNECTION_ERR, '', ''));
+            return Promise.reject(new DeviceFileTransferError(code, '', '', status));
         });
         add('other');
-        await vi.waitFor(() => expect(begun).toEqual(['stalled', 'other']));
+        await vi.waitFor(() => expect(begun).toEqual(['lost', 'other']));
         end();
-        await vi.waitFor(() => expect(begun).toEqual(['stalled', 'other', 'stalled']));
+        await vi.waitFor(() => expect(begun).toEqual(['lost', 'other', 'lost']));
         // Others may be no more to be had.
         await whenSettled();
         await whenSettled();

@@ -83,25 +83,25 @@ export class CoreFilepoolFilms {
                 this.waiting.clear();
                 break;
             }
-            let isLost = false;
+            let beginsAnew = false;
             let isOver = true;
             try {
                 await film.fetch(signal, ({ loaded }) => {
                     // Some sites give no rest of a file: each tap would have all of it come again.
-                    isLost ||= loaded < film.loaded;
+                    beginsAnew ||= loaded < film.loaded;
                     film.loaded = loaded;
                 });
                 hasCome = true;
             } catch (error) {
-                const isStalled = error instanceof DeviceFileTransferError && error.isStalled;
-                isOver = isLost || !(signal.aborted || isStalled);
+                const isLost = error instanceof DeviceFileTransferError && error.isLost;
+                isOver = beginsAnew || !(signal.aborted || isLost);
             }
             if (isOver) {
                 this.waiting.delete(id);
             }
         }
         this.running = undefined;
-        // What stood still in a dead spot can go on where others have come.
+        // What got lost in a dead spot can go on where others have come.
         if (signal.aborted || hasCome) {
             this.update();
         }
