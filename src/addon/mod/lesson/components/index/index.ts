@@ -180,8 +180,9 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     protected async play(pageId = 0): Promise<void> {
         // Who goes on with a retake begins no other, should this one have been finished elsewhere.
         const goOn = pageId ? { pageId, retake: this.accessInfo()!.attemptscount } : {};
+        const isOther = pageId !== this.lastPageId();
         if (!this.isDownloading() && (await this.makePlayableOffline()) && (await this.isStillHere())) {
-            if (pageId !== this.lastPageId()) {
+            if (isOther) {
                 this.offlineWork.forgetWay(this.activity()!.id, this.siteId);
             }
             await this.openPlayer(goOn);
