@@ -745,6 +745,7 @@ describe('An attempt that is made offline', () => {
         ['left open if there is more time, and only the old end had come', 'autosubmit', { timeUp: true }, 3, false],
         ['the same when the line is back some minutes later', 'autosubmit', { timeUp: true }, 120, false],
         ['handed in then where the site would give it up if nobody came back', 'autoabandon', { timeUp: true }, 120, true],
+        ['handed in also where the site would only wait for that', 'graceperiod', { timeUp: true }, 120, true],
     ])('is %s', async (_case, overduehandling, handIn, age, isOver) => {
         const { id } = await tests.getModule(LIGHTS);
         tests.site.control.changeModule(id, { settings: { overduehandling } });

@@ -23,7 +23,7 @@ import { uploadsEnd } from '@providers/ws/transfers';
 
 import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
-import { AddonModQuizEndings, GRACE, isEnding, isForgiving, ON_THE_WAY } from './endings';
+import { AddonModQuizEndings, GRACE, isEnding, ON_THE_WAY } from './endings';
 import { AddonModQuizFoundAnswers } from './found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from './quiz';
 import {
@@ -240,8 +240,8 @@ export class AddonModQuizAttemptSender {
         const isLikely = Math.abs(end - Date.now()) < GRACE - ON_THE_WAY;
         const isLast = isLate || end - Date.now() < ON_THE_WAY;
         // Its user did not hand it in, and may have more time by now. But who was offline may have left the exam: where the site would
-        // abandon the attempt then, it is handed in.
-        const isWaitedFor = !!row.isonline || isForgiving(quiz);
+        // not hand it in by itself then, the device does.
+        const isWaitedFor = !!row.isonline || quiz.overduehandling === 'autosubmit';
         const wasEnded = isWaitedFor && !!row.checks && !Object.keys(row.checks).length;
         // Nobody could change it any more before it is abandoned.
         const finish =
