@@ -345,6 +345,19 @@ describe('The screens of quizzes', () => {
         expect(tests.site.control.calls().filter((name) => /_(save|process)_attempt/.test(name))).toEqual(expected);
     });
 
+    /** Has the time for an attempt be up since a moment ago. */
+    const runOut = (player: AddonModQuizPlayerPage, wasAsked: boolean) => {
+        const { attempt, quiz } = player['play']()!;
+        const timeclose = Math.floor(Date.now() / 1000) - 3;
+        tests.site.control.changeModule(quiz.coursemodule, { settings: { timeclose } });
+        player['takeEnd'](timeclose);
+        if (wasAsked) {
+            TestBed.inject(AddonModQuizEndings).noteAsked(attempt.id, tests.siteId);
+        }
+
+        return attempt;
+    };
+
     it.each([
         ['at once where the site was asked for the end a moment ago', 'autosubmit', 'asked', [true]],
         ['at once where the site would give them up', 'autoabandon', 'unheard', [true]],
@@ -358,14 +371,8 @@ describe('The screens of quizzes', () => {
         });
         const { fixture, stack } = await answer();
         const player = fixture.componentInstance;
-        const { attempt, quiz } = player['play']()!;
-        const timeclose = Math.floor(Date.now() / 1000) - 3;
-        tests.site.control.changeModule(quiz.coursemodule, { settings: { timeclose } });
-        player['takeEnd'](timeclose);
+        const attempt = runOut(player, before === 'asked');
         player['wasHandedIn'] = before === 'handed in';
-        if (before === 'asked') {
-            TestBed.inject(AddonModQuizEndings).noteAsked(attempt.id, tests.siteId);
-        }
         const process = vi.spyOn(TestBed.inject(AddonModQuizProvider), 'processAttemptOnline');
         await player['endByTime']();
         expect(process.mock.calls.map(([, , , handIn]) => !!handIn?.finish)).toEqual(expected);
@@ -381,13 +388,7 @@ describe('The screens of quizzes', () => {
         async (before) => {
             const { fixture, stack } = await answer();
             const player = fixture.componentInstance;
-            const { attempt, quiz } = player['play']()!;
-            const timeclose = Math.floor(Date.now() / 1000) - 3;
-            tests.site.control.changeModule(quiz.coursemodule, { settings: { timeclose } });
-            player['takeEnd'](timeclose);
-            if (before === 'asked') {
-                TestBed.inject(AddonModQuizEndings).noteAsked(attempt.id, tests.siteId);
-            }
+            runOut(player, before === 'asked');
             vi.spyOn(TestBed.inject(AddonModQuizProvider), 'getAttemptReview').mockReturnValue(new Promise(() => undefined));
             void player['endByTime']();
             await vi.waitUntil(() => stack.names.length === 1);

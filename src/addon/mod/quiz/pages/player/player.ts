@@ -364,7 +364,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** The site tells its time with a hand-in, even of nothing. Who goes on with an attempt would not hear of it before the next page. */
     private async learnTime(): Promise<void> {
         const { attempt, preflightData, quiz } = this.play()!;
-        const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const options = this.getFreshOptions();
         await this.quizzes.processAttemptOnline(attempt.id, {}, preflightData, {}, this.siteId);
         // The page itself may have changed there. An attempt that is made offline must not go on with half of that.
         const attempts = await this.quizzes.getUserAttempts(quiz.id, options);
@@ -376,7 +376,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         await this.keepTime();
         const isOpen = () => this.canReturn() && !this.isOver && !this.screen.isGone;
         const { quiz } = this.play()!;
-        const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const options = this.getFreshOptions();
         try {
             // What leaves on a dead line may arrive after the end, and close the attempt. So first goes a question that does no harm then.
             await (this.isPast(GRACE) && !this.isPast(ON_THE_WAY) && this.quizzes.getQuizAccessInformation(quiz.id, options));
@@ -389,9 +389,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
+    /** For what only the site can tell. */
+    private getFreshOptions() {
+        return { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+    }
+
     private async readEnd(): Promise<number> {
         const { attempt, quiz } = this.play()!;
-        const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const options = this.getFreshOptions();
 
         return (await this.quizzes.getAttemptAccessInformation(quiz.id, attempt.id, options)).endtime;
     }
@@ -817,7 +822,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         if (offline) {
             return false;
         }
-        const options = { ...this.opener.getOptions(this.play()!), readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const options = this.getFreshOptions();
         const attempts = await this.utils.ignoreErrors(this.quizzes.getUserAttempts(quiz.id, options), []);
 
         return attempts.some(({ id, state }) => id === attempt.id && this.quizzes.isAttemptFinished(state));
