@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { startDemoSite } from '../demo-site/server.ts';
+import { catchNotices } from './notices.ts';
 import { offerServices } from './services.ts';
 import {
     dialog,
@@ -74,6 +75,51 @@ test('a link leads neither to the server of a classmate nor into their account w
     await expect(screen(app, 'course-module-index').locator('ion-title', { hasText: name })).toBeVisible();
     await openTab(app, 'More');
     await expect(screen(app, 'mainmenu-more')).toContainText('Jonas Lindqvist');
+});
+
+test('who is led into the account of somebody else is told whose it is, and finds what they wrote in their own', async ({
+    context,
+    page,
+    site,
+}) => {
+    const notices = await catchNotices(context);
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site, 'teacher');
+    await leaveAccount(page);
+    await page.getByRole('button', { name: 'Add' }).click();
+    await logInAs(page, site);
+    await openTab(page, 'Calendar');
+    await page.getByRole('button', { name: 'Upcoming events' }).click();
+    await page.getByRole('button', { name: 'Dentist' }).click();
+    const event = page.locator('page-addon-calendar-event');
+    // This very minute means now.
+    await expect(async () => {
+        const now = new Date();
+        await event
+            .getByLabel('Remind me at')
+            .fill(new Date(now.getTime() - now.getTimezoneOffset() * 60000).toISOString().slice(0, 16));
+        await event.getByRole('button', { name: 'Add' }).click();
+        await expect.poll(() => notices.getTitles(page), { timeout: 10000 }).toEqual(['Dentist']);
+    }).toPass();
+    expect.soft(await notices.getText(page)).toMatch(/^Account: Amara Okafor\n\w+, /);
+
+    const text = page.locator('page-addon-mod-forum-new-discussion [contenteditable=true]');
+    const write = async () => {
+        await leaveAccount(page);
+        await screen(page, 'login-sites').getByText('Jonas Lindqvist').click();
+        await expect(screen(page, 'mainmenu')).toBeVisible();
+        const forum = await openActivity(page, site, 'What did you find?');
+        await forum.getByRole('button', { name: 'Start a discussion' }).click();
+        await text.click();
+    };
+    await write();
+    await page.keyboard.type('Only for my class.');
+    await notices.click(page);
+    await expect(event.getByText('Mill Lane 4')).toBeVisible();
+    await expect(page.getByText('You are now logged in as Amara Okafor.')).toBeVisible();
+    await write();
+    await expect(text).toHaveText('Only for my class.');
 });
 
 test('whoever logs out on a shared computer is out in every tab', async ({ app, site, context }) => {

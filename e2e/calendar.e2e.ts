@@ -155,6 +155,9 @@ test('a reminder comes when it should, and leads to its event', async ({ context
         await expect.poll(() => notices.getTitles(page), { timeout: 10000 }).toContain('Dentist');
     }).toPass();
 
+    // With one account, it goes without saying for whom.
+    expect(await notices.getText(page)).not.toContain('Amara');
+
     await openTab(page, 'Home');
     await notices.click(page);
     await expect(event.getByText('Mill Lane 4')).toBeVisible();

@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from '@playwright/test';
 
 import { expect, openTab, screen } from './support.ts';
 
-type NoticesWindow = typeof window & { shown: { title: string; onclick(): void }[] };
+type NoticesWindow = typeof window & { shown: { title: string; body: string; onclick(): void }[] };
 
 /** Catches what the app would show as notifications of the system: a browser without a screen shows none, nor asks anybody. */
 export async function catchNotices(context: BrowserContext) {
@@ -13,8 +13,10 @@ export async function catchNotices(context: BrowserContext) {
             static requestPermission = async () => (Notice.permission = 'granted');
             onclick?: () => void;
             readonly title: string;
-            constructor(title: string) {
+            readonly body?: string;
+            constructor(title: string, options?: NotificationOptions) {
                 this.title = title;
+                this.body = options?.body;
                 shown.push(this);
             }
         }
@@ -24,6 +26,8 @@ export async function catchNotices(context: BrowserContext) {
     return {
         getTitles: (page: Page): Promise<string[]> =>
             page.evaluate(() => (window as NoticesWindow).shown.map(({ title }) => title)),
+        /** The text of the first. */
+        getText: (page: Page): Promise<string> => page.evaluate(() => (window as NoticesWindow).shown[0].body),
         /** Taps the first. */
         click: (page: Page): Promise<void> => page.evaluate(() => (window as NoticesWindow).shown[0].onclick()),
     };

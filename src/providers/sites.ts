@@ -176,6 +176,11 @@ export class CoreSitesProvider {
         return this.accounts.hasAny();
     }
 
+    /** Whether one account may be taken for another. Waits for no other tab. */
+    hasSeveralSites(): Promise<boolean> {
+        return this.accounts.hasSeveral();
+    }
+
     /**
      * Whether there may be accounts, as far as can be told before the database is open. The first screen goes by it, and is put
      * right by `checkForSites`.

@@ -102,10 +102,7 @@ export class CoreSiteAccounts {
         .catch((error) => this.logger.error('The tables of the accounts are not ready', error));
     /** The hosts of their sites, for those who cannot wait for the database. Until it was read, any may be one. */
     private hosts?: string[];
-
-    constructor() {
-        void this.readHosts();
-    }
+    private readonly hostsReady = this.readHosts();
 
     /**
      * The address, or the one at which a site sends the same file to be saved: where the user has an account, a page that somebody handed
@@ -147,6 +144,13 @@ export class CoreSiteAccounts {
         await this.dbReady;
 
         return (await this.appDB.countRecords(SITES_TABLE)) > 0;
+    }
+
+    /** Does not ask the database, which another tab may have by now. */
+    async hasSeveral(): Promise<boolean> {
+        await this.hostsReady;
+
+        return (this.hosts?.length ?? 0) > 1;
     }
 
     /** A guess that needs no database. It is wrong when the browser lost the mark, or would not take it. */
@@ -206,6 +210,7 @@ export class CoreSiteAccounts {
             [`DELETE FROM ${SITES_TABLE} WHERE id = ?`, [id]],
             [`DELETE FROM ${CURRENT_SITE_TABLE} WHERE siteId = ?`, [id]],
         ]);
+        await this.readHosts();
     }
 
     /** The removed accounts of which something may be left on the device. */

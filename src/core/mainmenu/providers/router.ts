@@ -72,6 +72,7 @@ export class CoreRouter {
     private readonly courseOpening = injectLazy(() => import('@core/course/opening/opening').then((m) => m.CoreCourseOpening));
     private readonly modals = inject(CoreModals);
     private readonly navigation = inject(CoreLoginNavigation);
+    private readonly questions = injectLazy(() => import('@core/login/providers/questions').then((m) => m.CoreLoginQuestions));
     private readonly sitePlugins = inject(CoreSitePluginsLoading);
 
     /** What opens once there is a main menu, and the site wants nothing of its user first. */
@@ -114,7 +115,10 @@ export class CoreRouter {
         }
         const modal = this.domUtils.showModalLoading();
         try {
-            await this.openAccount(destination);
+            if (await this.openAccount(destination)) {
+                // A notice or a link may have brought somebody who takes it for their own.
+                void this.questions().then((questions) => questions.tellWhoIsLoggedIn(false));
+            }
         } catch {
             await this.app.getRootNavController().setRoot('CoreLoginSitesPage');
         } finally {

@@ -1,5 +1,6 @@
 import { DestroyRef, inject, Service } from '@angular/core';
-import { Observable, Subject } from 'rxjs';
+import { TranslateService } from '@ngx-translate/core';
+import { firstValueFrom, Observable, Subject } from 'rxjs';
 
 import { CoreAppSchema } from '@classes/schemas';
 import {
@@ -10,6 +11,8 @@ import {
 } from '@device/local-notifications';
 import { CoreAppProvider } from '@providers/app';
 import { CoreInitDelegate } from '@providers/init';
+import { CoreSitesProvider } from '@providers/sites';
+import { quoteName } from '@providers/utils/quote-name';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 
 import { completeNotification, getTriggerTime } from './notification-properties';
@@ -65,7 +68,9 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
     private readonly app = inject(CoreAppProvider);
     private readonly init = inject(CoreInitDelegate);
     private readonly notices = inject(SystemNotices);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
+    private readonly translate = inject(TranslateService);
     override readonly permission = this.notices.permission.asReadonly();
     private readonly db = this.app.getDB();
     private readonly dbReady = this.app.createTablesFromSchema(schema).catch(() => undefined);
@@ -194,14 +199,29 @@ export class BrowserLocalNotifications extends DeviceLocalNotifications {
                 entry.time = undefined;
                 // The device may have slept for days: what is over by now counts as shown.
                 if (time > now - MAX_DELAY || (notification.until ?? Infinity) > now) {
-                    this.notices
-                        .show(notification.id, notification.title ?? '', getPlainText(notification))
-                        .catch((error) => console.warn('A notification could not be shown:', error));
+                    this.show(notification).catch((error) => console.warn('A notification could not be shown:', error));
                 }
                 this.noteTriggered(notification);
             }
         }
         this.waitForNext();
+    }
+
+    private async show(notification: DeviceLocalNotification): Promise<void> {
+        const whose = await this.tellWhose(notification).catch(() => '');
+        const text = getPlainText(notification);
+        await this.notices.show(notification.id, notification.title ?? '', whose ? `${whose}\n${text}` : text);
+    }
+
+    /** Where people share the device, whoever sees a notice first need not be the one that it is for. */
+    private async tellWhose({ data }: DeviceLocalNotification): Promise<string> {
+        const { siteId } = data as { siteId?: string };
+        if (!siteId || !(await this.sites.hasSeveralSites())) {
+            return '';
+        }
+        const $a = quoteName((await this.sites.getSite(siteId)).getInfo()?.fullname);
+
+        return this.textUtils.toLine(await firstValueFrom(this.translate.get('core.platform.noticeaccount', { $a })));
     }
 
     private noteTriggered(notification: DeviceLocalNotification): void {

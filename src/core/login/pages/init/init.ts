@@ -85,9 +85,11 @@ export class CoreLoginInitPage implements OnInit {
     }
 
     private async openRedirect({ siteId = '', page = '', params }: CoreRedirectData): Promise<boolean> {
+        // A browser may have brought somebody else too, to no page in particular.
+        const isOther = !this.sites.isCurrentSite(siteId) || !page;
         if (siteId === CoreConstants.NO_SITE_ID) {
             await this.navigation.goToNoSitePage(this.nav, pageNamed(page), params);
-        } else if ((await this.router.openAccount({ ...fromPage(page, params), siteId }, { animate: false })) && !page) {
+        } else if ((await this.router.openAccount({ ...fromPage(page, params), siteId }, { animate: false })) && isOther) {
             (await this.questions()).tellWhoIsLoggedIn(false);
         }
 
