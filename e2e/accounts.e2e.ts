@@ -122,6 +122,31 @@ test('who is led into the account of somebody else is told whose it is, and find
     await expect(text).toHaveText('Only for my class.');
 });
 
+test('a tab goes on with the account that it showed, whatever another one has opened', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    await leaveAccount(app);
+    await app.getByRole('button', { name: 'Add' }).click();
+    await logInAs(app, site, 'teacher');
+    const other = await context.newPage();
+    await other.goto('/');
+    const useHere = (tab: Page) => tab.getByRole('button', { name: 'Use Quenlark here' }).click();
+    const expectAccount = async (tab: Page, name: string) => {
+        await openTab(tab, 'More');
+        await expect(screen(tab, 'mainmenu-more')).toContainText(name);
+    };
+    await useHere(other);
+    await leaveAccount(other);
+    await screen(other, 'login-sites').getByText('Amara Okafor').click();
+    await expectAccount(other, 'Amara Okafor');
+
+    await useHere(app);
+    await expectAccount(app, 'Jonas Lindqvist');
+    // Also if people try first whether it helps to load the page again.
+    await other.reload();
+    await useHere(other);
+    await expectAccount(other, 'Amara Okafor');
+});
+
 test('whoever logs out on a shared computer is out in every tab', async ({ app, site, context }) => {
     await logInAs(app, site);
     await leaveAccount(app);

@@ -1,6 +1,7 @@
 import { inject, Injector, NgModule } from '@angular/core';
 import { Platform } from '@ionic/angular/platform';
 
+import { CoreStoreAccess } from '@core/platform/providers/store-access';
 import { CoreFeatures } from '@providers/features';
 import { CoreFileProvider } from '@providers/file';
 import { CoreInitDelegate } from '@providers/init';
@@ -16,6 +17,7 @@ export class AppModule {
         const platform = inject(Platform);
         const sitesProvider = inject(CoreSitesProvider);
         const fileProvider = inject(CoreFileProvider);
+        const storeAccess = inject(CoreStoreAccess);
         const priority = CoreInitDelegate.MAX_RECOMMENDED_PRIORITY;
 
         // The processes start after this step, so they may read facades.
@@ -31,7 +33,7 @@ export class AppModule {
         initDelegate.registerProcess({
             name: 'CoreRestoreSession',
             priority: priority + 200,
-            load: () => sitesProvider.restoreSession(),
+            load: () => sitesProvider.restoreSession(storeAccess.getShownId()),
         });
         initDelegate.registerProcess({
             name: 'CoreClearTmpFolder',

@@ -375,19 +375,24 @@ export class CoreSitesProvider {
         this.announceLogout(siteId);
     }
 
-    /** Loads the account that was current when the app ran last. Works once. */
-    async restoreSession(): Promise<boolean | undefined> {
+    /**
+     * Loads the account that was current when the app ran last. Works once.
+     *
+     * @param shownId The one that was on screen here, if another window may have changed accounts since.
+     */
+    async restoreSession(shownId?: string): Promise<boolean | undefined> {
         if (this.sessionRestored) {
             throw new CoreError();
         }
         this.sessionRestored = true;
         this.inBackground(this.registry.finishRemovals());
 
-        const siteId = await this.accounts.getCurrentId().catch(() => undefined);
+        const currentId = await this.accounts.getCurrentId().catch(() => undefined);
         // The user may have been faster, and logged in to a first account.
-        if (!siteId || this.currentSite) {
+        if (!currentId || this.currentSite) {
             return undefined;
         }
+        const siteId = shownId ?? currentId;
         this.logger.debug(`Restore session in site ${siteId}`);
 
         return this.loadSite(siteId);

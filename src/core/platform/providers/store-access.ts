@@ -41,6 +41,9 @@ const NAME = 'quenlark-store';
 /** Set in a tab that had the data as its page ended. Another page of the same tab goes on with them. */
 const LEFT_WITH_DATA = 'quenlark-left-with-data';
 
+/** Holds the account that a tab showed whose page ended while another one had the data. */
+const SHOWN_ACCOUNT = 'quenlark-shown-account';
+
 /** How long a tab that is closing, or being loaded again, may keep the data before another one is taken to have them. */
 const CLOSING_TIME = 3000;
 
@@ -73,8 +76,7 @@ export class CoreStoreAccess {
     private hadData = false;
     /** Whether the data went to another tab only because this one was loaded again, or came back from elsewhere. */
     private isBack = false;
-    /** The account that this tab shows. */
-    private siteId?: string;
+    private shownId = takeTabNote(SHOWN_ACCOUNT) ?? undefined;
     /** Whether what this tab shows and does does not fit the data any more. */
     private isOutdated = false;
     /** A build after this one that runs in another tab. */
@@ -121,7 +123,19 @@ export class CoreStoreAccess {
         this.isBack = !!takeTabNote(LEFT_WITH_DATA);
         // A tab that nobody has turned to may be loaded again as it gets the data.
         const hasData = () => this.letGo && this.currentState() !== 'elsewhere';
-        window.addEventListener('pagehide', () => hasData() && leaveTabNote(LEFT_WITH_DATA, 'true'));
+        window.addEventListener('pagehide', () => {
+            if (hasData()) {
+                leaveTabNote(LEFT_WITH_DATA, 'true');
+            }
+            if (this.shownId && this.currentState() !== 'here') {
+                leaveTabNote(SHOWN_ACCOUNT, this.shownId);
+            }
+        });
+    }
+
+    /** The account that this tab shows, or goes on with: another one may have opened that of somebody else meanwhile. */
+    getShownId(): string | undefined {
+        return this.shownId;
     }
 
     /** Asks the tab that has the data to let go of them. */
@@ -177,7 +191,7 @@ export class CoreStoreAccess {
                 }
                 break;
             case 'account':
-                this.noteAccounts(message.siteId !== this.siteId);
+                this.noteAccounts(message.siteId !== this.shownId);
                 break;
             case 'accounts':
                 this.noteAccounts(true);
@@ -298,7 +312,7 @@ export class CoreStoreAccess {
 
     private watchAccounts(): void {
         const setAccount = (siteId?: string) => {
-            this.siteId = siteId;
+            this.shownId = siteId;
             this.send({ type: 'account', siteId });
         };
         this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => {
