@@ -95,7 +95,8 @@ export class CoreLoginQuestions {
     }
 
     /**
-     * For users who may take themselves for somebody else: their browser, or their old name, had another account.
+     * For users who may take themselves for somebody else: a notice or a link has led into another account, or their browser, or their
+     * old name, had one.
      *
      * @param isLikely Whether it is worth a question. On a device of one person it hardly ever happens.
      */
