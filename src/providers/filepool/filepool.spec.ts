@@ -4,6 +4,7 @@ import { AddressInfo } from 'node:net';
 
 import courseTexts from '@core/course/lang/en.json';
 import platformTexts from '@core/platform/lang/en.json';
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreConstants } from '@singletons/constants';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceFileTransferError } from '@device/file-transfer';
@@ -221,6 +222,28 @@ describe('the file pool', () => {
         const path = `${await pool.getPackageDirPathByUrl(siteId, `${demo.url}/mod/folder/view.php?id=1`)}/a/one.svg`;
         await pool.addToQueueByUrl(siteId, fileurl, component, 1, 0, path);
         expect(await files.getFileSize(path)).toBeGreaterThan(0);
+    });
+
+    it('ends what comes for a deleted activity, but not what another one or somebody else wants of the same file', async () => {
+        const other = await logIn(demo.url, 'student');
+        const account = await logIn(demo.url, 'teacher');
+        const [shared, own] = ['shared.png', 'own.png'].map((name) =>
+            demo.control.addFile('A folder', `mod_folder/content/0/${name}`),
+        );
+        const add = (id: number, url: string, user = account) => pool.addToQueueByUrl(user, url, component, id);
+        const countFiles = async (id: number, user = account) => (await pool.getFilesByComponent(user, component, id)).length;
+        demo.control.fail('silence', 'shared.png', 1);
+        const deleted = [add(1, shared), add(1, own)].map((file) => file.catch((error) => error));
+        await until(() => countRequests('shared.png'));
+        const kept = [add(2, shared), add(1, shared, other), pool.downloadUrl(account, shared)];
+        await pool.removeFilesByComponent(account, component, 1);
+
+        await Promise.all(kept);
+        expect([await countFiles(1), await countFiles(2), await countFiles(1, other)]).toEqual([0, 1, 1]);
+        expect(await deleted[1]).toBeInstanceOf(CoreCanceledError);
+        expect(countRequests('own.png')).toBe(0);
+        await add(1, own);
+        expect(await countFiles(1)).toBe(1);
     });
 
     it('takes the most important files first, and tries a transfer that was stopped again when it goes on', async () => {

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreNoRoomError } from '@classes/error';
 import { CorePromiseDefer } from '@classes/promise-defer';
 import { CoreTurns } from '@classes/turns';
@@ -13,8 +14,10 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { promiseWorks } from '@providers/utils/promises';
+import { leaveContext } from '@singletons/async-context';
 
 import { CoreFilepoolDownloads } from './downloads';
+import { isSameLink } from './identity';
 import { CoreFilepoolNotices } from './notices';
 import { CoreFilepoolComponentLink, CoreFilepoolProgressListener, CoreFilepoolQueueEntry } from './records';
 import { CoreFilepoolStore } from './store';
@@ -115,6 +118,22 @@ export class CoreFilepoolQueue {
         return promise;
     }
 
+    /** Has nothing come any more that only a deleted component, or its account, has wanted. */
+    forget(siteId: string, owner?: CoreFilepoolComponentLink): void {
+        for (const [key, entry] of this.entries) {
+            const links = owner ? entry.links.filter((link) => !isSameLink(link, owner)) : [];
+            if (entry.siteId !== siteId || (owner && links.length === entry.links.length)) {
+                continue;
+            }
+            if (links.length) {
+                this.entries.set(key, { ...entry, links });
+                this.save({ ...entry, links });
+            } else {
+                this.fail(entry, new CoreCanceledError());
+            }
+        }
+    }
+
     /** Fetches the files of a component before all others, also those that are queued later, until a download has ended. */
     hurry(siteId: string, link: CoreFilepoolComponentLink, download: Promise<unknown>): void {
         const opened = getLinkKey(siteId, link);
@@ -164,7 +183,8 @@ export class CoreFilepoolQueue {
             }
             const key = getKey(next);
             this.treated.add(key);
-            void this.processQueueItem(next).then((canGoOn) => {
+            // Whoever has asked for one file does not stand for all that come after it.
+            void leaveContext(() => this.processQueueItem(next)).then((canGoOn) => {
                 this.treated.delete(key);
                 this.isPaused ||= !canGoOn;
                 this.processQueue();
@@ -230,6 +250,10 @@ export class CoreFilepoolQueue {
             if (error === NOT_STARTED || !this.app.isOnline()) {
                 return false;
             }
+            if (error instanceof CoreCanceledError) {
+                // If anybody else wants it, or the same again, it is still to come.
+                return true;
+            }
             if (error instanceof DeviceFileTransferError && error.isStalled && this.countStalls(key) < MAX_STALLS) {
                 [siteId, key].forEach((name) => this.stalls.set(name, this.countStalls(name) + 1));
 
@@ -255,10 +279,15 @@ export class CoreFilepoolQueue {
 
     private async download(entry: CoreFilepoolQueueEntry, path?: string): Promise<void> {
         const { siteId, fileId } = entry;
+        const url = await this.downloads.getUrlToFetch(siteId, entry.url);
+        if (this.entries.get(getKey(entry)) !== entry) {
+            // Somebody else wants it by now, or nobody does.
+            throw new CoreCanceledError();
+        }
         await this.downloads.downloadForPoolByUrl({
             siteId,
             fileId,
-            url: await this.downloads.getUrlToFetch(siteId, entry.url),
+            url,
             options: entry,
             links: entry.links,
             path,
@@ -367,10 +396,6 @@ function getKey({ siteId, fileId }: Pick<CoreFilepoolQueueEntry, 'siteId' | 'fil
 
 function getLinkKey(siteId: string, { component, componentId }: CoreFilepoolComponentLink): string {
     return `${siteId}/${component}#${componentId}`;
-}
-
-function isSameLink(a: CoreFilepoolComponentLink, b: CoreFilepoolComponentLink): boolean {
-    return a.component === b.component && a.componentId === b.componentId;
 }
 
 /** What both want of the same file. */
