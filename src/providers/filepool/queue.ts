@@ -76,7 +76,7 @@ export class CoreFilepoolQueue {
     /** Rows that are about to be written. */
     private readonly unsaved = new Map<string, QueueRow>();
     private readonly treated = new Set<string>();
-    /** Whose files somebody has opened and waits for, by account: they go first, beside what is on its way. */
+    /** Whose files somebody has opened and waits for, by account: they go first, the last ones before the others, beside what is on its way. */
     private readonly opened = new Set<string>();
     /** Whether the queue stopped before its end, until something gives it a new chance. */
     private isPaused = false;
@@ -137,19 +137,26 @@ export class CoreFilepoolQueue {
     /** Fetches the files of a component before all others, also those that are queued later, until a download has ended. */
     hurry(siteId: string, link: CoreFilepoolComponentLink, download: Promise<unknown>): void {
         const opened = getLinkKey(siteId, link);
+        this.opened.delete(opened);
         this.opened.add(opened);
         void promiseWorks(download).then(() => this.opened.delete(opened));
         for (const key of this.treated) {
             const entry = this.entries.get(key);
-            if (entry && this.isOpened(entry)) {
+            if (entry && this.getUrgency(entry)) {
                 this.downloads.hurry(siteId, entry.fileId);
             }
         }
         this.processQueue();
     }
 
-    private isOpened({ siteId, links }: CoreFilepoolQueueEntry): boolean {
-        return this.opened.size > 0 && links.some((link) => this.opened.has(getLinkKey(siteId, link)));
+    /** Is the greater the later somebody has opened what the file belongs to, and 0 if nobody waits for it. */
+    private getUrgency({ siteId, links }: CoreFilepoolQueueEntry): number {
+        if (!this.opened.size) {
+            return 0;
+        }
+        const keys = links.map((link) => getLinkKey(siteId, link));
+
+        return [...this.opened].findLastIndex((key) => keys.includes(key)) + 1;
     }
 
     async hasFileInQueue(siteId: string, fileId: string): Promise<CoreFilepoolQueueEntry | undefined> {
@@ -193,14 +200,14 @@ export class CoreFilepoolQueue {
     }
 
     private hasPlaceFor(next: CoreFilepoolQueueEntry): boolean {
-        const isOpened = this.isOpened(next);
-        const alike = [...this.treated].filter((key) => {
+        const urgency = this.getUrgency(next);
+        const asUrgent = [...this.treated].filter((key) => {
             const entry = this.entries.get(key);
 
-            return !isOpened || !entry || this.isOpened(entry);
+            return !entry || this.getUrgency(entry) >= urgency;
         });
 
-        return alike.length < MAX_TREATED;
+        return asUrgent.length < MAX_TREATED;
     }
 
     private getMostImportant(): CoreFilepoolQueueEntry | undefined {
@@ -220,7 +227,7 @@ export class CoreFilepoolQueue {
         const difference =
             this.countStalls(one.siteId) - this.countStalls(other.siteId) ||
             this.countStalls(getKey(one)) - this.countStalls(getKey(other)) ||
-            Number(this.isOpened(other)) - Number(this.isOpened(one)) ||
+            this.getUrgency(other) - this.getUrgency(one) ||
             other.priority - one.priority;
 
         return difference < 0;
@@ -291,7 +298,7 @@ export class CoreFilepoolQueue {
             options: entry,
             links: entry.links,
             path,
-            schedule: this.isOpened(entry)
+            schedule: this.getUrgency(entry)
                 ? undefined
                 : (transfer) =>
                       this.turns.run('transfer', () => (this.app.isOnline() ? transfer() : Promise.reject(NOT_STARTED))),
