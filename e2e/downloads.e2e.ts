@@ -1,4 +1,4 @@
-import { dialog, expect, goOffline, logInAs, screen, test } from './support.ts';
+import { courseButton, dialog, expect, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 test('a long course is downloaded, over a restart, and read without a network', async ({ app, site }) => {
     test.slow();
@@ -68,4 +68,47 @@ test('a course comes without an exercise that the site has lost, and tells what 
     await dialog(app).getByRole('button', { name: 'OK' }).click();
     const notice = app.locator('ion-toast', { hasText: 'type the password, and download the course again' });
     await expect(notice).toContainText('The pilot’s lesson', { timeout: 300_000 });
+});
+
+test('a course that is deleted while it comes stays away, over a restart, until somebody asks for it anew', async ({
+    app,
+    site,
+}) => {
+    test.slow();
+    const countFilms = () => site.control.requests().filter(({ path }) => path.includes('film.mp4')).length;
+    site.control.addFile('Field sheets', 'mod_folder/content/0/film.mp4');
+    site.control.fail('silence', 'film.mp4');
+    await logInAs(app, site);
+    const course = screen(app, 'course-section');
+    const download = async () => {
+        await courseButton(app).click();
+        await course.getByRole('button', { name: 'Options' }).click();
+        await app.locator('ion-popover').getByText('Download the course', { exact: true }).click();
+        await dialog(app).getByRole('button', { name: 'OK' }).click();
+    };
+    const progress = course.getByRole('progressbar', { name: 'Downloading' });
+    await download();
+    await expect.poll(countFilms).toBe(1);
+
+    await openTab(app, 'More');
+    await app.getByText('Downloaded courses', { exact: true }).click();
+    const courses = screen(app, 'addon-storagemanager-courses-storage');
+    await courses.getByRole('button', { name: 'Life on the shore' }).click();
+    const storage = screen(app, 'addon-storagemanager-course-storage');
+    await storage.getByRole('button', { name: 'Delete the downloaded course' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(storage.getByText('Nothing of this course is stored on this device.')).toBeVisible();
+
+    site.control.behave();
+    site.control.forgetRequests();
+    await app.reload();
+    await courseButton(app).click();
+    await expect(course.getByText('Field sheets').first()).toBeVisible();
+    await expect(progress).toBeHidden();
+    expect(countFilms()).toBe(0);
+    await course.getByRole('button', { name: 'Back' }).click();
+    await download();
+    await expect(progress).toBeVisible();
+    await expect(progress).toBeHidden({ timeout: 300_000 });
+    expect(countFilms()).toBe(1);
 });

@@ -34,6 +34,11 @@ export function keepContext<Args extends unknown[], Result>(callback: (...args: 
     return (...args) => runIn(frame, () => callback(...args));
 }
 
+/** Does what serves others too: nothing of what holds now holds there. */
+export function leaveContext<Result>(action: () => Result): Result {
+    return runIn(undefined, action);
+}
+
 // The build turns each `await` of the app into a call of this, so it follows a function through all its waits. That hangs by a thread: the
 // build does so only while `polyfills` in `angular.json` names a file that ends in `.ts`. A native `await` would pass this by.
 const { then } = Promise.prototype;

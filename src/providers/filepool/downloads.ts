@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreTurns } from '@classes/turns';
 import { DeviceFileError } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
@@ -13,8 +14,9 @@ import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { CoreWSExternalFile } from '@providers/ws/records';
 import { readSiteAddress } from '@singletons/site-address';
 
+import { CoreFilepoolDeletions } from './deletions';
 import { CoreFilepoolFilms } from './films';
-import { withoutKeys } from './identity';
+import { isSameLink, withoutKeys } from './identity';
 import {
     CoreFilepoolComponentLink,
     CoreFilepoolDownloadOptions,
@@ -44,14 +46,18 @@ export interface CoreFilepoolDownloadRequest {
 interface RunningDownload {
     url: Promise<string>;
     listeners: Set<CoreFilepoolProgressListener>;
+    /** Who has asked for it first. Those that joined begin it anew if these have it deleted. */
+    links: CoreFilepoolComponentLink[];
     /** Begins the transfer although its turn has not come. */
     hurry(): void;
+    end: AbortController;
 }
 
 /** Brings files into the pool, and takes them out again. What happens to one file happens one after another. */
 @Service()
 export class CoreFilepoolDownloads {
     private readonly store = inject(CoreFilepoolStore);
+    private readonly deletions = inject(CoreFilepoolDeletions);
     private readonly films = inject(CoreFilepoolFilms);
     private readonly sites = inject(CoreSitesProvider);
     private readonly silence = inject(CoreSiteSilence);
@@ -110,6 +116,30 @@ export class CoreFilepoolDownloads {
         this.filePromises.get(siteId)?.forEach((download, id) => id.startsWith(`${fileId}/`) && download.hurry());
     }
 
+    /**
+     * Ends what comes for a component that is deleted, or for all in the account, and completes when nothing of it is on its way. What others
+     * want too comes for them.
+     */
+    async end(siteId: string, owner?: CoreFilepoolComponentLink): Promise<void> {
+        const ended = [...(this.filePromises.get(siteId)?.values() ?? [])].filter((download) => {
+            const { links } = download;
+            const others = owner ? links.filter((link) => !isSameLink(link, owner)) : [];
+            if (owner && others.length === links.length) {
+                return false;
+            }
+            if (others.length) {
+                links.splice(0, links.length, ...others);
+
+                return false;
+            }
+            download.end.abort(new CoreCanceledError());
+            download.hurry();
+
+            return true;
+        });
+        await Promise.allSettled(ended.map(({ url }) => url));
+    }
+
     /** Downloads a file, or joins a download of it to the same place, and completes with its local address. */
     downloadForPoolByUrl(request: CoreFilepoolDownloadRequest): Promise<string> {
         const { siteId, fileId, path, onProgress, signal } = request;
@@ -125,10 +155,19 @@ export class CoreFilepoolDownloads {
         if (!download) {
             const listeners = new Set<CoreFilepoolProgressListener>();
             const hurried = Promise.withResolvers<void>();
+            const links = [...request.links];
+            const end = new AbortController();
             const url = this.inTurn(siteId, fileId, () =>
-                this.download(request, hurried.promise, (progress) => listeners.forEach((listener) => listener(progress))),
-            ).finally(() => running.delete(downloadId));
-            download = { url, listeners, hurry: hurried.resolve };
+                this.download({ ...request, links, signal: end.signal }, hurried.promise, (progress) =>
+                    listeners.forEach((listener) => listener(progress)),
+                ),
+            )
+                .catch((error) => {
+                    end.signal.throwIfAborted();
+                    throw error;
+                })
+                .finally(() => running.delete(downloadId));
+            download = { url, listeners, links, hurry: hurried.resolve, end };
             running.set(downloadId, download);
             this.films.giveWayTo(url);
         } else if (!request.schedule) {
@@ -138,11 +177,22 @@ export class CoreFilepoolDownloads {
             download.listeners.add(onProgress);
         }
 
-        return isJoined ? this.addLinks(request, download.url) : download.url;
+        return isJoined ? this.join(request, download) : download.url;
     }
 
-    private async addLinks({ siteId, fileId, links }: CoreFilepoolDownloadRequest, download: Promise<string>): Promise<string> {
-        const url = await download;
+    private async join(request: CoreFilepoolDownloadRequest, { url, end }: RunningDownload): Promise<string> {
+        const { siteId, fileId, links, schedule } = request;
+        try {
+            await url;
+        } catch (error) {
+            // The queue does so by itself.
+            if (end.signal.aborted && !schedule) {
+                links.forEach((link) => this.deletions.check(siteId, link));
+
+                return this.downloadForPoolByUrl(request);
+            }
+            throw error;
+        }
         await this.store.addFileLinks(siteId, fileId, links);
 
         return url;

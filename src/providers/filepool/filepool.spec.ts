@@ -4,6 +4,7 @@ import { AddressInfo } from 'node:net';
 
 import courseTexts from '@core/course/lang/en.json';
 import platformTexts from '@core/platform/lang/en.json';
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreConstants } from '@singletons/constants';
 import { DeviceDatabases } from '@device/databases';
 import { DeviceFileTransferError } from '@device/file-transfer';
@@ -223,6 +224,34 @@ describe('the file pool', () => {
         expect(await files.getFileSize(path)).toBeGreaterThan(0);
     });
 
+    it('ends what comes for a deleted activity, but not what another one or somebody else wants of the same file', async () => {
+        const other = await logIn(demo.url, 'student');
+        const account = await logIn(demo.url, 'teacher');
+        const [shared, own] = ['shared.png', 'own.png'].map((name) =>
+            demo.control.addFile('A folder', `mod_folder/content/0/${name}`),
+        );
+        const add = (id: number, url: string, user = account) => pool.addToQueueByUrl(user, url, component, id);
+        const countFiles = async (id: number, user = account) => (await pool.getFilesByComponent(user, component, id)).length;
+        // Before the first file, the site is asked whether it takes the key.
+        await add(3, own);
+        await pool.removeFilesByComponent(account, component, 3);
+        demo.control.forgetRequests();
+        demo.control.fail('silence', 'shared.png', 1);
+        const first = add(1, shared).catch(() => undefined);
+        await until(() => countRequests('shared.png'));
+        const next = add(1, own).catch((error) => error);
+        await until(async () => (await stateOf({ fileurl: own }, account)) === DOWNLOADING);
+        const kept = [add(2, shared), add(1, shared, other), pool.downloadUrl(account, shared)];
+        await pool.removeFilesByComponent(account, component, 1);
+
+        await Promise.all([first, ...kept]);
+        expect([await countFiles(1), await countFiles(2), await countFiles(1, other)]).toEqual([0, 1, 1]);
+        expect(await next).toBeInstanceOf(CoreCanceledError);
+        expect(countRequests('own.png')).toBe(0);
+        await add(1, own);
+        expect(await countFiles(1)).toBe(1);
+    });
+
     it('takes the most important files first, and tries a transfer that was stopped again when it goes on', async () => {
         const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 6);
         const offline = goOffline();
@@ -273,6 +302,31 @@ describe('the file pool', () => {
         expect([await stateOf(film), await stateOf(next)]).toEqual([DOWNLOADING, DOWNLOADING]);
         end.resolve();
         await Promise.all(films);
+    });
+
+    it('gives a place to what somebody has opened last although all are taken by films of what was opened before', async () => {
+        const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 5);
+        const ws = TestBed.inject(CoreWSProvider);
+        const transfer = ws.downloadFile.bind(ws);
+        const end = Promise.withResolvers<void>();
+        const films = list.slice(0, 4);
+        const begun = vi.spyOn(ws, 'downloadFile').mockImplementation(async (url, ...args) => {
+            await (films.some(({ filename }) => url.includes(`/${filename}`)) ? end.promise : undefined);
+
+            return transfer(url, ...args);
+        });
+        const open = (files: CoreWSExternalFile[], id: number) => {
+            const download = Promise.all(files.map(({ fileurl = '' }) => pool.addToQueueByUrl(siteId, fileurl, component, id)));
+            TestBed.inject(CoreFilepoolQueue).hurry(siteId, { component, componentId: id }, download);
+
+            return download;
+        };
+        const first = open(films, 1);
+        await until(() => begun.mock.calls.length === 3);
+        await open(list.slice(4), 2);
+        expect(await stateOf(films[0])).toBe(DOWNLOADING);
+        end.resolve();
+        await first;
     });
 
     it('goes on with other files when a transfer stands still, first with those of other accounts', async () => {

@@ -12,10 +12,12 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSProvider } from '@providers/ws';
 import { sum } from '@singletons/array';
+import { leaveContext } from '@singletons/async-context';
 
+import { CoreFilepoolDeletions } from './deletions';
 import { CoreFilepoolDownloads } from './downloads';
 import { CoreFilepoolFilms } from './films';
-import { CoreFilepoolIdentity } from './identity';
+import { CoreFilepoolIdentity, fixComponentId } from './identity';
 import { CoreFilepoolNotices } from './notices';
 import {
     CoreFilepoolComponentId,
@@ -48,6 +50,7 @@ const RENEWAL_TIME = 6 * 3600 * 1000;
 export class CoreFilepoolFiles {
     private readonly store = inject(CoreFilepoolStore);
     private readonly identity = inject(CoreFilepoolIdentity);
+    private readonly deletions = inject(CoreFilepoolDeletions);
     private readonly downloads = inject(CoreFilepoolDownloads);
     private readonly queue = inject(CoreFilepoolQueue);
     private readonly notices = inject(CoreFilepoolNotices);
@@ -198,6 +201,7 @@ export class CoreFilepoolFiles {
         }
         try {
             if (!url) {
+                links.forEach((link) => this.deletions.check(siteId, link));
                 this.notices.notifyFileDownloading(siteId, fileId, links);
                 url = await this.downloads.downloadForPoolByUrl({
                     siteId,
@@ -389,7 +393,9 @@ export class CoreFilepoolFiles {
             added: Date.now(),
         };
 
-        if (!(await this.queue.hasFileInQueue(siteId, file.fileId)) && (await this.queue.isStored(entry, path))) {
+        const isThere = !(await this.queue.hasFileInQueue(siteId, file.fileId)) && (await this.queue.isStored(entry, path));
+        entry.links.forEach((link) => this.deletions.check(siteId, link));
+        if (isThere) {
             await this.store.addFileLinks(siteId, file.fileId, entry.links);
         } else {
             await this.queue.add(entry, onProgress);
@@ -428,7 +434,7 @@ export class CoreFilepoolFiles {
     /** Has a film or sound come when nothing plays and nobody wants anything else. */
     downloadLater(request: CoreFilepoolRequest): void {
         this.films.add(`${request.siteId}/${request.url}`, (signal, onProgress) =>
-            this.download({ ...request, onProgress }, { signal }),
+            leaveContext(() => this.download({ ...request, onProgress }, { signal })),
         );
     }
 
@@ -523,7 +529,15 @@ export class CoreFilepoolFiles {
         }
     }
 
+    /** Has nothing more come of what is about to be deleted: a component, or all of an account. */
+    async endDownloads(siteId: string, owner?: CoreFilepoolComponentLink): Promise<void> {
+        this.deletions.note(siteId, owner);
+        this.queue.forget(siteId, owner);
+        await this.downloads.end(siteId, owner);
+    }
+
     async removeFilesByComponent(siteId: string, component: string, componentId?: CoreFilepoolComponentId): Promise<void> {
+        await this.endDownloads(siteId, { component, componentId: fixComponentId(componentId) });
         const links = await this.store.getComponentFiles(siteId, component, componentId);
         await this.utils.allPromises(
             links.map(async (link) => {

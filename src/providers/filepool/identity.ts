@@ -8,7 +8,7 @@ import { decodeUriPart } from '@providers/utils/text-functions';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { readSiteAddress } from '@singletons/site-address';
 
-import { CoreFilepoolComponentId } from './records';
+import { CoreFilepoolComponentId, CoreFilepoolComponentLink } from './records';
 
 /** Bytes of a file name that can be read. File systems take some 250, and a digest and an extension follow. */
 const MAX_NAME_LENGTH = 150;
@@ -21,6 +21,10 @@ export function fixComponentId(componentId: CoreFilepoolComponentId | null | und
     const number = parseInt(String(componentId ?? -1), 10);
 
     return typeof componentId === 'number' || isNaN(number) ? componentId! : number;
+}
+
+export function isSameLink(a: CoreFilepoolComponentLink, b: CoreFilepoolComponentLink): boolean {
+    return a.component === b.component && a.componentId === b.componentId;
 }
 
 export function withoutAccessKey(url: string): string {

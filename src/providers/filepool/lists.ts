@@ -1,7 +1,6 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
-import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreQueueRunner } from '@classes/queue-runner';
 import { DeviceFileTransferError } from '@device/file-transfer';
 import { CoreConstants } from '@singletons/constants';
@@ -14,6 +13,7 @@ import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
+import { CoreFilepoolDeletions } from './deletions';
 import { CoreFilepoolFiles } from './files';
 import { CoreFilepoolFilms } from './films';
 import { CoreFilepoolPackages } from './packages';
@@ -66,6 +66,7 @@ export interface CoreFilepoolPackage extends CoreFilepoolList {
 export class CoreFilepoolLists {
     private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly deletions = inject(CoreFilepoolDeletions);
     private readonly files = inject(CoreFilepoolFiles);
     private readonly films = inject(CoreFilepoolFilms);
     private readonly packages = inject(CoreFilepoolPackages);
@@ -100,7 +101,9 @@ export class CoreFilepoolLists {
         }
 
         const key = `${siteId}/${this.packages.getPackageId(component, componentId)}`;
-        const run = this.downloadPackage(list).finally(() => this.packagesPromises.delete(key));
+        const run = this.deletions
+            .untilDeleted(siteId, list, () => this.downloadPackage(list))
+            .finally(() => this.packagesPromises.delete(key));
         this.packagesPromises.set(key, run);
 
         return run;
@@ -123,25 +126,6 @@ export class CoreFilepoolLists {
                 }
             });
         await this.utils.allPromises(list.files.map(getOne));
-    }
-
-    /**
-     * Stores that a package is downloaded. Where it was deleted while it came, this removes what came after that, and gives false.
-     *
-     * @param extra What the owner wants to remember of it.
-     */
-    async completePackage(
-        siteId: string,
-        component: string,
-        componentId?: CoreFilepoolComponentId,
-        extra?: string,
-    ): Promise<boolean> {
-        const isWhole = await this.packages.completePackage(siteId, component, componentId, extra);
-        if (!isWhole) {
-            await this.files.removeFilesByComponent(siteId, component, componentId);
-        }
-
-        return isWhole;
     }
 
     /**
@@ -177,6 +161,7 @@ export class CoreFilepoolLists {
     /** Deletes all downloaded files of an account. */
     async deleteAllFiles(siteId: string): Promise<void> {
         this.films.forget();
+        await this.files.endDownloads(siteId);
         // First the files: a full device cannot note anything before they are gone.
         await this.store.deleteFolder(siteId);
         await Promise.all([this.store.clearFilepool(siteId), this.packages.clearAllPackagesStatus(siteId)]);
@@ -215,9 +200,7 @@ export class CoreFilepoolLists {
             await this.packages.setPackagePreviousStatus(siteId, component, componentId);
             throw error;
         }
-        if (!(await this.completePackage(siteId, component, componentId, extra))) {
-            throw new CoreCanceledError();
-        }
+        await this.packages.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
     }
 
     private async getOne(

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSharedReadings } from '@providers/shared-readings';
@@ -7,6 +8,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreSitesFactoryProvider } from '@providers/sites-factory';
 import { provideTesting } from '@testing/providers';
 
+import { CoreFilepoolDeletions } from './deletions';
 import { CoreFilepoolPackages } from './packages';
 import { filepoolSchema } from './tables';
 
@@ -84,17 +86,29 @@ describe('statuses of packages', () => {
         expect(await read()).toMatchObject({ status: OUTDATED, previous: DOWNLOADED, downloadTime: 1000 });
     });
 
-    it('end a download as whole whatever was said of it meanwhile, unless it was deleted', async () => {
-        const complete = () => packages.completePackage('s1', 'quiz', 7);
-        for (const status of [DOWNLOADING, DOWNLOADED, OUTDATED] as CorePackageStatus[]) {
-            await store(DOWNLOADING);
-            await store(status);
-            expect([await complete(), (await read()).status]).toEqual([true, DOWNLOADED]);
-        }
-        await store(NOT_DOWNLOADED);
-        expect([await complete(), (await read()).status]).toEqual([false, NOT_DOWNLOADED]);
-        await packages.clearAllPackagesStatus('s1');
-        expect(await complete()).toBe(false);
+    it('say nothing of a download whose package was deleted since it began, but of the next one', async () => {
+        const deletions = TestBed.inject(CoreFilepoolDeletions);
+        const owner = { component: 'quiz', componentId: 7 };
+        const answer = Promise.withResolvers<void>();
+        const download = () =>
+            deletions.untilDeleted('s1', owner, async () => {
+                await store(DOWNLOADING);
+                await answer.promise;
+                await store(DOWNLOADED);
+            });
+        const deleted = download();
+        await vi.waitUntil(() => events.length);
+        deletions.note('s2', owner);
+        deletions.note('s1', { component: 'quiz', componentId: 8 });
+        deletions.note('s1', owner);
+        await expect(deleted).rejects.toBeInstanceOf(CoreCanceledError);
+        await packages.clearPackageStatus('s1', 'quiz', 7);
+        answer.resolve();
+        await packages.storePackageStatus('s1', DOWNLOADED, 'page', 8);
+        expect(await read()).toMatchObject({ status: NOT_DOWNLOADED });
+
+        await download();
+        expect(await read()).toMatchObject({ status: DOWNLOADED });
     });
 
     it.each<[CorePackageStatus, CorePackageStatus]>([

@@ -10,6 +10,7 @@ import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSharedReadings } from '@providers/shared-readings';
 
+import { CoreFilepoolDeletions } from './deletions';
 import { fixComponentId } from './identity';
 import { CoreFilepoolComponentId, CoreFilepoolPackageEntry } from './records';
 import { CoreFilepoolRowFinder } from './row-finder';
@@ -29,6 +30,7 @@ const STATUSES: CorePackageStatus[] = [
 @Service()
 export class CoreFilepoolPackages {
     private readonly store = inject(CoreFilepoolStore);
+    private readonly deletions = inject(CoreFilepoolDeletions);
     private readonly events = inject(CoreEventsProvider);
     private readonly readings = inject(CoreSharedReadings);
     /** A status is made of the one before, so changes of a package follow each other. */
@@ -89,23 +91,6 @@ export class CoreFilepoolPackages {
             if (current) {
                 await this.write(db, id, current, siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
             }
-        });
-    }
-
-    /** Ends a download. Gives whether the package is whole: what was deleted while it came is not. */
-    completePackage(
-        siteId: string,
-        component: string,
-        componentId?: CoreFilepoolComponentId,
-        extra?: string | null,
-    ): Promise<boolean> {
-        return this.change(siteId, component, componentId, async (db, id, current) => {
-            const isWhole = !!current && current.status !== CoreConstants.NOT_DOWNLOADED;
-            if (isWhole) {
-                await this.write(db, id, current, siteId, CoreConstants.DOWNLOADED, component, componentId, extra);
-            }
-
-            return isWhole;
         });
     }
 
@@ -226,6 +211,7 @@ export class CoreFilepoolPackages {
 
         return this.turns.run(`${siteId}/${id}`, async () => {
             const current = await this.finder.find(siteId, id);
+            this.deletions.check(siteId, { component, componentId });
 
             return work(await this.store.getDb(siteId), id, current);
         });

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreNoRoomError } from '@classes/error';
 import { CorePromiseDefer } from '@classes/promise-defer';
 import { CoreTurns } from '@classes/turns';
@@ -13,8 +14,10 @@ import { CoreLoggerProvider } from '@providers/logger';
 import { CorePluginFileDelegate } from '@providers/plugin-file-delegate';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { promiseWorks } from '@providers/utils/promises';
+import { leaveContext } from '@singletons/async-context';
 
 import { CoreFilepoolDownloads } from './downloads';
+import { isSameLink } from './identity';
 import { CoreFilepoolNotices } from './notices';
 import { CoreFilepoolComponentLink, CoreFilepoolProgressListener, CoreFilepoolQueueEntry } from './records';
 import { CoreFilepoolStore } from './store';
@@ -73,7 +76,7 @@ export class CoreFilepoolQueue {
     /** Rows that are about to be written. */
     private readonly unsaved = new Map<string, QueueRow>();
     private readonly treated = new Set<string>();
-    /** Whose files somebody has opened and waits for, by account: they go first, beside what is on its way. */
+    /** Whose files somebody has opened and waits for, by account: they go first, the last ones before the others, beside what is on its way. */
     private readonly opened = new Set<string>();
     /** Whether the queue stopped before its end, until something gives it a new chance. */
     private isPaused = false;
@@ -115,22 +118,45 @@ export class CoreFilepoolQueue {
         return promise;
     }
 
+    /** Has nothing come any more that only a deleted component, or its account, has wanted. */
+    forget(siteId: string, owner?: CoreFilepoolComponentLink): void {
+        for (const [key, entry] of this.entries) {
+            const links = owner ? entry.links.filter((link) => !isSameLink(link, owner)) : [];
+            if (entry.siteId !== siteId || (owner && links.length === entry.links.length)) {
+                continue;
+            }
+            if (links.length) {
+                this.entries.set(key, { ...entry, links });
+                this.save({ ...entry, links });
+            } else {
+                this.fail(entry, new CoreCanceledError());
+            }
+        }
+    }
+
     /** Fetches the files of a component before all others, also those that are queued later, until a download has ended. */
     hurry(siteId: string, link: CoreFilepoolComponentLink, download: Promise<unknown>): void {
         const opened = getLinkKey(siteId, link);
+        this.opened.delete(opened);
         this.opened.add(opened);
         void promiseWorks(download).then(() => this.opened.delete(opened));
         for (const key of this.treated) {
             const entry = this.entries.get(key);
-            if (entry && this.isOpened(entry)) {
+            if (entry && this.getUrgency(entry)) {
                 this.downloads.hurry(siteId, entry.fileId);
             }
         }
         this.processQueue();
     }
 
-    private isOpened({ siteId, links }: CoreFilepoolQueueEntry): boolean {
-        return this.opened.size > 0 && links.some((link) => this.opened.has(getLinkKey(siteId, link)));
+    /** Is the greater the later somebody has opened what the file belongs to, and 0 if nobody waits for it. */
+    private getUrgency({ siteId, links }: CoreFilepoolQueueEntry): number {
+        if (!this.opened.size) {
+            return 0;
+        }
+        const keys = links.map((link) => getLinkKey(siteId, link));
+
+        return [...this.opened].findLastIndex((key) => keys.includes(key)) + 1;
     }
 
     async hasFileInQueue(siteId: string, fileId: string): Promise<CoreFilepoolQueueEntry | undefined> {
@@ -164,7 +190,8 @@ export class CoreFilepoolQueue {
             }
             const key = getKey(next);
             this.treated.add(key);
-            void this.processQueueItem(next).then((canGoOn) => {
+            // Whoever has asked for one file does not stand for all that come after it.
+            void leaveContext(() => this.processQueueItem(next)).then((canGoOn) => {
                 this.treated.delete(key);
                 this.isPaused ||= !canGoOn;
                 this.processQueue();
@@ -173,14 +200,14 @@ export class CoreFilepoolQueue {
     }
 
     private hasPlaceFor(next: CoreFilepoolQueueEntry): boolean {
-        const isOpened = this.isOpened(next);
-        const alike = [...this.treated].filter((key) => {
+        const urgency = this.getUrgency(next);
+        const asUrgent = [...this.treated].filter((key) => {
             const entry = this.entries.get(key);
 
-            return !isOpened || !entry || this.isOpened(entry);
+            return !entry || this.getUrgency(entry) >= urgency;
         });
 
-        return alike.length < MAX_TREATED;
+        return asUrgent.length < MAX_TREATED;
     }
 
     private getMostImportant(): CoreFilepoolQueueEntry | undefined {
@@ -200,7 +227,7 @@ export class CoreFilepoolQueue {
         const difference =
             this.countStalls(one.siteId) - this.countStalls(other.siteId) ||
             this.countStalls(getKey(one)) - this.countStalls(getKey(other)) ||
-            Number(this.isOpened(other)) - Number(this.isOpened(one)) ||
+            this.getUrgency(other) - this.getUrgency(one) ||
             other.priority - one.priority;
 
         return difference < 0;
@@ -230,6 +257,10 @@ export class CoreFilepoolQueue {
             if (error === NOT_STARTED || !this.app.isOnline()) {
                 return false;
             }
+            if (error instanceof CoreCanceledError) {
+                // If anybody else wants it, or the same again, it is still to come.
+                return true;
+            }
             if (error instanceof DeviceFileTransferError && error.isStalled && this.countStalls(key) < MAX_STALLS) {
                 [siteId, key].forEach((name) => this.stalls.set(name, this.countStalls(name) + 1));
 
@@ -255,14 +286,19 @@ export class CoreFilepoolQueue {
 
     private async download(entry: CoreFilepoolQueueEntry, path?: string): Promise<void> {
         const { siteId, fileId } = entry;
+        const url = await this.downloads.getUrlToFetch(siteId, entry.url);
+        if (this.entries.get(getKey(entry)) !== entry) {
+            // Somebody else wants it by now, or nobody does.
+            throw new CoreCanceledError();
+        }
         await this.downloads.downloadForPoolByUrl({
             siteId,
             fileId,
-            url: await this.downloads.getUrlToFetch(siteId, entry.url),
+            url,
             options: entry,
             links: entry.links,
             path,
-            schedule: this.isOpened(entry)
+            schedule: this.getUrgency(entry)
                 ? undefined
                 : (transfer) =>
                       this.turns.run('transfer', () => (this.app.isOnline() ? transfer() : Promise.reject(NOT_STARTED))),
@@ -367,10 +403,6 @@ function getKey({ siteId, fileId }: Pick<CoreFilepoolQueueEntry, 'siteId' | 'fil
 
 function getLinkKey(siteId: string, { component, componentId }: CoreFilepoolComponentLink): string {
     return `${siteId}/${component}#${componentId}`;
-}
-
-function isSameLink(a: CoreFilepoolComponentLink, b: CoreFilepoolComponentLink): boolean {
-    return a.component === b.component && a.componentId === b.componentId;
 }
 
 /** What both want of the same file. */

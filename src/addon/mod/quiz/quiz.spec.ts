@@ -14,6 +14,8 @@ import { CoreModals } from '@navigation/modals';
 import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileSessionFile, CoreFileSessionProvider } from '@providers/file-session';
+import { CoreEventsProvider } from '@providers/events';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreSite } from '@providers/site';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
@@ -521,6 +523,40 @@ describe('An attempt that is made offline', () => {
         await downloads.prefetchModule(module, module.course!);
         expect(await downloads.getModuleStatus(module, module.course!)).toBe(status);
         expect(await quizzes().getUserAttempts(module.instance!, stored)).toHaveLength(count);
+    });
+
+    it('does not wait for films that are on their way, and begins once the description is there', async () => {
+        const { control } = tests.site;
+        const films = ['one.mp4', 'two.mp4'].map((name) => control.addFile('A folder', `mod_folder/content/0/${name}`));
+        const picture = control.addFile(LIGHTS, 'mod_quiz/intro/buoy.png');
+        control.changeModule(control.findModule(LIGHTS), { intro: `<img src="${picture}">` });
+        const module = await tests.getModule(LIGHTS);
+        control.fail('silence', 'one.mp4');
+        const course = films.map((url) =>
+            TestBed.inject(CoreFilepoolFiles).addToQueueByUrl({ siteId: tests.siteId, url, component: 'folder', componentId: 1 }),
+        );
+        await vi.waitUntil(() => control.requests().some(({ path }) => path.includes('one.mp4')));
+
+        const steps: string[] = [];
+        TestBed.inject(CoreEventsProvider).on(
+            CoreEventsProvider.COMPONENT_FILE_ACTION,
+            ({ action, componentId }) => componentId === module.id && steps.push(action),
+        );
+        const start = vi.spyOn(quizzes(), 'startAttempt');
+        start.mockImplementationOnce((...args) => {
+            steps.push('start');
+
+            return quizzes().startAttempt(...args);
+        });
+        control.slow(200, 'buoy.png');
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchAwaitedModule(module, module.course!);
+        expect(steps).toEqual(['downloading', 'download', 'start']);
+        expect(await TestBed.inject(CoreFilepoolFiles).getFileStateByUrl({ siteId: tests.siteId, url: films[1] })).toBe(
+            'downloading',
+        );
+        control.behave();
+        await TestBed.inject(CoreFilepoolLists).deleteAllFiles(tests.siteId);
+        await Promise.allSettled(course);
     });
 
     it('is on the device although an earlier one got lost on its way', async () => {

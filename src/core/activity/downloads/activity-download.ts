@@ -31,11 +31,16 @@ export abstract class CoreCourseActivityDownload<
         this.component = records.component;
     }
 
-    /** Reads what the screen will ask for, so that it is stored, and gives the files that it shows. */
+    /**
+     * Reads what the screen will ask for, so that it is stored, and gives the files that it shows.
+     *
+     * @param description Completes when the files of the description are there.
+     */
     protected abstract downloadAnswers(
         activity: Activity,
         options: CoreCourseDownloadOptions,
         module: CoreCourseModuleData,
+        description: Promise<void>,
     ): Promise<CoreWSExternalFile[] | void>;
 
     override prefetch(
@@ -145,10 +150,9 @@ export abstract class CoreCourseActivityDownload<
         const options = { cmId: module.id, courseId, single, isUpdate, siteId, readingStrategy };
         const activity = await this.records.get(courseId, module.id, options);
 
-        await Promise.all([
-            this.queueFiles(module, this.getIntroFilesFromInstance(module, activity), siteId),
-            this.downloadAnswers(activity, options, module).then((files) => files && this.queueFiles(module, files, siteId)),
-        ]);
+        const description = this.queueFiles(module, this.getIntroFilesFromInstance(module, activity), siteId);
+        const answers = this.downloadAnswers(activity, options, module, description);
+        await Promise.all([description, answers.then((files) => files && this.queueFiles(module, files, siteId))]);
 
         return this.getExtra(activity);
     }

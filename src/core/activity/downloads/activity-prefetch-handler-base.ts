@@ -1,6 +1,5 @@
 import { inject } from '@angular/core';
 
-import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreConstants } from '@singletons/constants';
 
@@ -38,8 +37,9 @@ export abstract class CoreCourseActivityPrefetchHandlerBase extends CoreCourseMo
         }
         this.checkOnline();
         const download = (course: number) => downloadFunction(module, course, !!single, siteId, ...args);
+        const run = () => this.runDownload(module, courseId, download, siteId);
 
-        return this.addOngoingDownload(module.id, this.runDownload(module, courseId, download, siteId), siteId);
+        return this.addOngoingDownload(module.id, this.untilDeleted(module.id, siteId, run), siteId);
     }
 
     download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown> {
@@ -61,12 +61,14 @@ export abstract class CoreCourseActivityPrefetchHandlerBase extends CoreCourseMo
                 this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
             ]);
             await this.preparePages(module.id, siteId);
-            if (!(await this.fileLists.completePackage(siteId, component, module.id, extra || undefined))) {
-                await (await this.sitesProvider.getSite(siteId)).deleteComponentFromCache(component, module.id);
-                throw new CoreCanceledError();
-            }
+            await packages.storePackageStatus(siteId, CoreConstants.DOWNLOADED, component, module.id, extra || undefined);
         } catch (error) {
             await this.utils.ignoreErrors(packages.setPackagePreviousStatus(siteId, component, module.id));
+            const isDeleted = this.deletions.isDeleted(siteId, { component, componentId: module.id });
+            if (isDeleted && !this.isDownloading(module.id, siteId)) {
+                // What the site was still asked for.
+                await (await this.sitesProvider.getSite(siteId)).deleteComponentFromCache(component, module.id);
+            }
             throw error;
         }
     }

@@ -5,6 +5,7 @@ import { CoreError } from '@classes/error';
 import { storedFilesBase } from '@device/stored-files';
 import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
 import { CoreAppProvider } from '@providers/app';
+import { CoreFilepoolDeletions } from '@providers/filepool/deletions';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreFilepoolStore } from '@providers/filepool/store';
@@ -36,6 +37,7 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
     protected readonly appProvider = inject(CoreAppProvider);
     protected readonly utils = inject(CoreUtilsProvider);
     protected readonly courseProvider = inject(CoreCourseProvider);
+    protected readonly deletions = inject(CoreFilepoolDeletions);
     private readonly fileStore = inject(CoreFilepoolStore);
     protected readonly fileLists = inject(CoreFilepoolLists);
     protected readonly fileTexts = inject(CoreFilepoolTexts);
@@ -76,6 +78,11 @@ export abstract class CoreCourseModulePrefetchHandlerBase implements CoreCourseM
         this.downloadPromises.set(key, download);
 
         return download;
+    }
+
+    /** Does a download, and fails as soon as somebody deletes the module: whoever asks for it then does not join. */
+    protected untilDeleted<T>(id: number, siteId: string, download: () => Promise<T>): Promise<T> {
+        return this.deletions.untilDeleted(siteId, { component: this.component, componentId: id }, download);
     }
 
     /** Completes at once when none runs. */

@@ -1,6 +1,7 @@
 import { Injectable, Type } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreConstants } from '@singletons/constants';
 import { CoreCourseActivityPrefetchHandlerBase } from '@core/activity/downloads/activity-prefetch-handler-base';
 import { CoreCourseResourcePrefetchHandlerBase } from '@core/activity/downloads/resource-prefetch-handler-base';
@@ -29,6 +30,7 @@ import { CoreCourseFormatComponent } from '../components/format/format';
 import { CoreCourseModuleComponent } from '../components/module/module';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseHelperProvider } from '../providers/course-helper-for-scripts';
+import { CoreCourseStoredData } from './stored-data';
 import { CoreCourseLastingDownload } from './lasting-download';
 import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from './module-prefetch-delegate';
 import { CoreCourseOptionsDelegate } from '../providers/options-delegate';
@@ -344,6 +346,36 @@ describe('Downloading a course', () => {
         await download(sections);
         expect(await countPackages()).toEqual({ [DOWNLOADED]: 225 });
         expect(files + getFiles().length).toBe(399);
+    });
+
+    it.each([
+        ['what there is to download is found out', 'core_course_check_updates'],
+        ['its activities are read', 'mod_forum_get_forums_by_courses'],
+        ['a file comes', 'picture-150.svg'],
+    ])('ends when it is deleted while %s, and is whole when it is asked for anew', async (_moment, held) => {
+        const queue = () => TestBed.inject(CoreAppProvider).getDB().countRecords('filepool_files_queue');
+        const sections = await readSections();
+        // What has changed is asked of what is there.
+        await delegate.prefetchModule(
+            sections[1].modules.find(({ modname }) => modname === 'page')!,
+            course.id,
+        );
+        demo.control.slow(500, held);
+        const deleted = download(sections).catch((error) => error);
+        await vi.waitUntil(() => demo.control.requests().some(({ path, functions }) => `${path} ${functions}`.includes(held)));
+        await TestBed.inject(CoreCourseStoredData).removeOfCourse(course.id, siteId);
+
+        expect(await deleted).toBeInstanceOf(CoreCanceledError);
+        expect(await courses.getCourseStatus(course.id, siteId)).toBe(NOT_DOWNLOADED);
+        const { [NOT_DOWNLOADED]: _none, ...others } = await countPackages();
+        expect(others).toEqual({});
+        expect(await TestBed.inject(CoreFilepoolStore).getTotalSize(siteId)).toBe(0);
+        // Nor does any of it come after a restart.
+        expect(await queue()).toBe(0);
+
+        await download(await readSections());
+        expect(await countPackages()).toEqual({ [DOWNLOADED]: 225 });
+        expect(await courses.getCourseStatus(course.id, siteId)).toBe(DOWNLOADED);
     });
 
     it('stays with its account when another one becomes current', async () => {

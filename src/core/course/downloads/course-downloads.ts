@@ -7,6 +7,7 @@ import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFilterHelperProvider } from '@providers/filter/filter-helper';
+import { CoreFilepoolDeletions } from '@providers/filepool/deletions';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 import { getCachePreSets } from '@providers/sites/reading-strategies';
@@ -47,6 +48,7 @@ export class CoreCourseDownloads {
     private readonly lasting = inject(CoreCourseLastingDownload);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly courses = inject(CoreCoursesProvider);
+    private readonly deletions = inject(CoreFilepoolDeletions);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly packages = inject(CoreFilepoolPackages);
     private readonly filterHelper = inject(CoreFilterHelperProvider);
@@ -205,7 +207,8 @@ export class CoreCourseDownloads {
         const start = Date.now();
         await this.courseProvider.setCourseStatus(course.id, CoreConstants.DOWNLOADING, siteId);
         try {
-            await this.utils.allPromises(this.startAll(course, parts, siteId));
+            const owner = { component: CoreCourseProvider.COMPONENT, componentId: course.id };
+            await this.deletions.untilDeleted(siteId, owner, () => this.utils.allPromises(this.startAll(course, parts, siteId)));
             const leftOut = await this.utils.ignoreErrors(this.findLeftOut(course.id, parts.sections, siteId), []);
             const haveCome = await Promise.all(leftOut.map((module) => this.hasCome(module, start, siteId)));
             const missing = leftOut.filter((_, index) => !haveCome[index]);

@@ -1,11 +1,13 @@
 import { inject } from '@angular/core';
 
 import { CoreQueueRunner } from '@classes/queue-runner';
+import { CoreFilepoolDeletions } from '@providers/filepool/deletions';
 import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { CoreCourseLastingDownload } from './lasting-download';
 import type { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
+import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseModuleData, CoreCourseModulesProgress } from '../providers/records';
 
 type ProgressListener = (progress: CoreCourseModulesProgress) => void;
@@ -21,6 +23,7 @@ const MODULES_AT_ONCE = 40;
 
 /** Downloads lists of modules. Whoever wants a list that is on its way joins. */
 export class CoreCourseModuleListDownloads {
+    private readonly deletions = inject(CoreFilepoolDeletions);
     private readonly lasting = inject(CoreCourseLastingDownload);
     private readonly readings = inject(CoreSharedReadings);
     private readonly utils = inject(CoreUtilsProvider);
@@ -38,6 +41,8 @@ export class CoreCourseModuleListDownloads {
         onProgress: ProgressListener | undefined,
         siteId: string,
     ): Promise<void> {
+        // Whoever asks for the course anew would join.
+        this.deletions.check(siteId, { component: CoreCourseProvider.COMPONENT, componentId: courseId });
         const key = this.getKey(id, siteId, courseId);
         let download = this.downloads.get(key);
         if (!download) {
@@ -118,11 +123,19 @@ export class CoreCourseModuleListDownloads {
         await this.utils.allPromises(
             handled.map(async ({ module, handler }) => {
                 const ask = () => this.delegate.isModuleDownloadable(module, courseId, siteId, true);
-                if (!handler || !(await this.lasting.run(siteId, ask))) {
-                    return;
-                }
-                await this.runInTurn(module, siteId, () => handler.prefetch(module, courseId, false, undefined, siteId));
-                if (missing.delete(module.id)) {
+                const prefetch = async () => {
+                    const isWanted = await this.lasting.run(siteId, ask);
+                    if (isWanted) {
+                        await this.runInTurn(module, siteId, () => handler!.prefetch(module, courseId, false, undefined, siteId));
+                    }
+
+                    return isWanted;
+                };
+                // Also one whose turn has not come, or that waits for a connection, does not come any more.
+                const hasCome =
+                    handler &&
+                    (await this.deletions.untilDeleted(siteId, this.delegate.getModuleKey(handler, module, siteId), prefetch));
+                if (hasCome && missing.delete(module.id)) {
                     download.progress = { ...download.progress, count: download.progress.count + 1 };
                     download.listeners.forEach((listener) => listener(download.progress));
                 }

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreConstants } from '@singletons/constants';
+import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreLoadingHandle } from '@providers/utils/dom-types';
@@ -16,6 +17,7 @@ export class CoreCourseStoredData {
     private readonly courseDownloads = inject(CoreCourseDownloads);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly filepool = inject(CoreFilepoolFiles);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly sites = inject(CoreSitesProvider);
 
@@ -38,7 +40,10 @@ export class CoreCourseStoredData {
         const site = await this.sites.getSite(siteId);
 
         this.courseDownloads.noteDeletion(siteId, courseId);
-        // With the files goes the status: by it, a download that is under way learns that it is not whole.
+        if (isWhole) {
+            // Those of its own texts, and with them its download.
+            await this.filepool.removeFilesByComponent(siteId, CoreCourseProvider.COMPONENT, courseId);
+        }
         const removals = await Promise.allSettled(
             modules.map((module) => this.prefetchDelegate.removeModuleFiles(module, courseId, siteId)),
         );

@@ -113,7 +113,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         try {
             await super.prefetch(module, courseId, single, dirPath, siteId);
         } catch (error) {
-            if (this.withAttempt.has(module)) {
+            if (this.withAttempt.has(module) && !this.domUtils.isCanceledError(error)) {
                 // Only earlier ones are missing, so nobody has to wait for a connection.
                 await this.packages.storePackageStatus(siteId, CoreConstants.OUTDATED, this.component, module.id);
             }
@@ -132,6 +132,7 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         quiz: AddonModQuizQuizWSData,
         options: CoreCourseDownloadOptions,
         module: CoreCourseModuleData,
+        description: Promise<void>,
     ): Promise<CoreWSExternalFile[]> {
         const { cmId, isUpdate, single, siteId } = options;
         const [accessInfo, newAttemptAccess, before] = await Promise.all([
@@ -149,6 +150,10 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         // Who downloads a whole course has not asked for another try, which may be the last, or count instead.
         const isFree = !quiz.attempts && Number(quiz.grademethod) === AddonModQuizProvider.GRADEHIGHEST;
         const mayBegin = single || (!isUpdate && (!before.length || isFree) && !obstacles.length);
+        if (!open && mayBegin) {
+            // There may be a film in it, and a clock runs as soon as the attempt has begun.
+            await description;
+        }
         const isPlayable =
             (open || mayBegin) && (await this.passRules({ quiz, accessInfo, attempt: open, preflightData }, options));
         const isStarted = isPlayable && !open;

@@ -72,11 +72,11 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
         siteId = this.sitesProvider.getCurrentSiteId(),
     ): Promise<void> {
         this.checkNotPlayed(module, siteId);
+        await this.filepool.removeFilesByComponent(siteId, this.component, module.id);
         const path = await this.scorms.getPackagePath(module.url ?? '', siteId);
         if (await this.isStored(path)) {
             await this.files.removeFile(path);
         }
-        await this.filepool.removeFilesByComponent(siteId, this.component, module.id);
     }
 
     /** Whether the package has to come from the site: it is not on the device, or the site has another one by now. */
@@ -178,6 +178,7 @@ export class AddonModScormPrefetchHandler extends CoreCourseActivityDownload<Add
             await files.checkArchive(downloaded);
             this.checkNotPlayed(module, siteId);
             const path = await this.scorms.getPackagePath(module.url ?? '', siteId);
+            this.deletions.check(siteId, { component, componentId: module.id });
             // The old package is there until the new one takes its place.
             await files.moveFile(downloaded, path);
             await this.player.prepare(`${(await files.getFile(path)).toURL()}/index.html`);

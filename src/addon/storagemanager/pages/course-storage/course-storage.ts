@@ -43,8 +43,8 @@ interface StoredRow {
     /** Absent for sections. */
     moduleId?: number;
     icon?: string;
-    /** What goes with it. */
-    modules: readonly StoredModule[];
+    /** What goes with it, also what is still to come. */
+    modules: readonly CoreCourseModuleData[];
     totalSize: number;
 }
 
@@ -85,13 +85,13 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     protected readonly sections = computed(() => this.findStored());
     protected readonly rows = computed(() =>
         this.sections().flatMap(({ section, modules, totalSize }): StoredRow[] => [
-            { key: `section ${section.id}`, name: section.name, modules, totalSize },
+            { key: `section ${section.id}`, name: section.name, modules: section.modules ?? [], totalSize },
             ...modules.map((stored) => ({
                 key: `module ${stored.module.id}`,
                 name: stored.module.name,
                 moduleId: stored.module.id,
                 icon: stored.icon,
-                modules: [stored],
+                modules: [stored.module],
                 totalSize: stored.totalSize,
             })),
         ]),
@@ -107,10 +107,10 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
     }
 
     protected deleteForCourse(): Promise<void> {
-        return this.deleteModules(this.sections().flatMap(({ modules }) => modules));
+        return this.deleteModules(this.courseProvider.getSectionsModules([...this.allSections()]), true);
     }
 
-    protected async deleteModules(modules: readonly StoredModule[]): Promise<void> {
+    protected async deleteModules(modules: readonly CoreCourseModuleData[], isWhole = false): Promise<void> {
         try {
             await this.domUtils.showDeleteConfirm('core.course.confirmdeletestoreddata');
         } catch {
@@ -121,10 +121,11 @@ export class AddonStorageManagerCourseStoragePage implements OnInit {
         try {
             await this.storedData
                 .removeOfModules(
-                    modules.map(({ module }) => module),
+                    modules,
                     this.course().id,
                     this.siteId,
                     (removed) => this.sizes.update((sizes) => new Map([...sizes, ...removed.map(({ id }) => [id, 0] as const)])),
+                    isWhole,
                 )
                 .catch((error) => this.screen.showError(error, 'core.errordeletefile'));
             this.deletionCount++;

@@ -12,7 +12,6 @@ import { CoreProgressBarComponent } from '@components/progress-bar/progress-bar'
 import { CoreCourseModuleMainActivityComponent } from '@core/activity/classes/module-main-activity-component';
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreNamePipe } from '@pipes/name';
-import { CoreFilepoolQueue } from '@providers/filepool/queue';
 import { roundToDecimals } from '@providers/utils/text-functions';
 import { CoreConstants } from '@singletons/constants';
 
@@ -80,7 +79,6 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
     protected override fetchContentDefaultError = 'addon.mod_scorm.errorgetscorm';
 
     private readonly downloads = inject(AddonModScormPrefetchHandler);
-    private readonly fileQueue = inject(CoreFilepoolQueue);
     private readonly offline = inject(AddonModScormOfflineProvider);
     private readonly opener = inject(AddonModScormHelperProvider);
     private readonly scorms = inject(AddonModScormProvider);
@@ -316,9 +314,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         this.isGettingReady.set(true);
         try {
             await this.domUtils.confirmDownloadSize({ size: scorm.packagesize || -1, total: !!scorm.packagesize });
-            const download = this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
-            this.fileQueue.hurry(this.siteId, { component: this.component, componentId: module.id }, download);
-            await this.domUtils.explainSilence(download);
+            await this.domUtils.explainSilence(this.prefetchDelegate.prefetchAwaitedModule(module, this.courseId(), this.siteId));
 
             return true;
         } catch (error) {
