@@ -371,7 +371,7 @@ export class CoreFilepoolFiles {
     }
 
     /** The same for a file whose id and address are known. */
-    async addToQueue(request: CoreFilepoolRequest, file: FoundFile, priority = 0): Promise<void> {
+    async addToQueue(request: CoreFilepoolRequest, file: FoundFile, priority = 0, isUnasked = false): Promise<void> {
         // Nothing would ever come of it.
         this.checkFiles();
         const { siteId, component, componentId, options = {}, path, onProgress } = request;
@@ -387,6 +387,7 @@ export class CoreFilepoolFiles {
             paths: path ? [path] : [],
             links: this.store.createComponentLinks(component, componentId),
             added: Date.now(),
+            isUnasked,
         };
 
         if (!(await this.queue.hasFileInQueue(siteId, file.fileId)) && (await this.queue.isStored(entry, path))) {
@@ -398,7 +399,7 @@ export class CoreFilepoolFiles {
 
     private async addToQueueIfNeeded(request: CoreFilepoolRequest, file: FoundFile, rule: CoreFilepoolQueueRule): Promise<void> {
         if (await this.isAllowed(request, file, rule)) {
-            await this.addToQueue(request, file);
+            await this.addToQueue(request, file, 0, true);
         }
     }
 

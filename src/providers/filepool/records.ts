@@ -66,6 +66,8 @@ export interface CoreFilepoolQueueEntry {
     links: CoreFilepoolComponentLink[];
     /** Milliseconds. */
     added: number;
+    /** Whether it is only shown somewhere, so that it is forgotten with the app. */
+    isUnasked?: boolean;
 }
 
 /** Everything that one component downloads for use without a network, under one component id. */
