@@ -406,8 +406,11 @@ export class CoreFilepoolFiles {
     private async isAllowed(
         owner: CoreFilepoolRequest,
         { fileId, url }: FoundFile,
-        { checkSize, downloadUnknown = false }: CoreFilepoolQueueRule,
+        { checkSize, downloadUnknown = false, isUnseen }: CoreFilepoolQueueRule,
     ): Promise<boolean> {
+        if (isUnseen) {
+            return false;
+        }
         if (checkSize === false) {
             return true;
         }

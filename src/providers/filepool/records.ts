@@ -156,4 +156,6 @@ export interface CoreFilepoolQueueRule {
     checkSize?: boolean;
     /** Whether also files of unknown size, on Wi-Fi. */
     downloadUnknown?: boolean;
+    /** Whether none, since nobody has come to see them yet. */
+    isUnseen?: boolean;
 }
