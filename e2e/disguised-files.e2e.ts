@@ -47,6 +47,10 @@ test('a package in a post brings no programs into those of the site', async ({ a
         own.replace(/\d+\/mod_forum/, '1/core_h5p/export/../../../$&'),
         picture,
     ];
+    // On mobile data the app keeps only what the browser has shown as a picture.
+    await app.addInitScript(() =>
+        Object.defineProperty(navigator, 'connection', { value: Object.assign(new EventTarget(), { type: 'wifi' }) }),
+    );
     await read(app, site, sources.map((source) => `<img src="${source}" alt="">`).join(''), 'student');
     // They are fetched one after the other.
     await expect

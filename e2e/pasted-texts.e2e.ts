@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 
-import type { Locator, Page } from '@playwright/test';
+import type { ElementHandle, Locator, Page } from '@playwright/test';
 
 import { courseButton, expect, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
@@ -146,8 +146,11 @@ test('a linked film plays while it arrives, and no window shows its address, whi
     }).toPass();
     await expect.poll(() => player.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime)).toBeGreaterThan(0);
     expect(context.pages()).toHaveLength(1);
+    const film = (await player.locator('video').elementHandle()) as ElementHandle<HTMLVideoElement>;
     await player.getByRole('button', { name: 'Close' }).click();
     await expect(player).toHaveCount(0);
+    // What people want next has the line for itself.
+    expect(await film.evaluate(({ networkState }) => networkState)).toBe(0);
 });
 
 test('instructions of a link that opens at once are there as a whole', async ({ app, site }) => {

@@ -179,6 +179,7 @@ export class CoreExternalContentTreatment {
         }
         if (tag === 'IMG' && !this.urls.isLocalFileUrl(finalUrl)) {
             element.addEventListener('error', () => void this.showOlder(element, url, content, site.getId()), { once: true });
+            element.addEventListener('load', () => void this.keepSeen(element, url, content, site.getId()), { once: true });
         }
         if (!this.urls.isLocalFileUrl(finalUrl) && attribute !== 'poster' && ['VIDEO', 'AUDIO', 'A', 'SOURCE'].includes(tag)) {
             this.downloadWhenUsed(element, url, content, site.getId());
@@ -189,13 +190,18 @@ export class CoreExternalContentTreatment {
         return this.urls.isHttpURL(url) && !this.urls.isLocalFileUrl(url) && (tag !== 'A' || this.urls.isDownloadableUrl(url));
     }
 
-    /** The address of the copy on the device or, while there is none, that of the site. */
+    /**
+     * The address of the copy on the device or, while there is none, that of the site.
+     *
+     * @param isUnseen Whether it is a picture that the browser may never fetch, as it does only when people come near. Nobody pays for those.
+     */
     private async findUrl(
         element: Element,
         attribute: TargetAttribute,
         url: string,
         { component, componentId, hasChanged }: CoreExternalContent,
         siteId: string,
+        isUnseen = !this.app.isDataFree(),
     ): Promise<string> {
         const isImage = element.tagName.toUpperCase() === 'IMG';
         const downloadUnknown = isImage || element.tagName.toUpperCase() === 'TRACK' || attribute === 'poster';
@@ -211,7 +217,7 @@ export class CoreExternalContentTreatment {
             }
         }
         const finalUrl = isImage
-            ? await this.findPicture(request)
+            ? await this.findPicture(request, isUnseen)
             : this.files.convertFileSrc(await this.filepool.getUrl(request, { downloadUnknown }));
 
         if (this.urls.isLocalFileUrl(finalUrl)) {
@@ -223,18 +229,16 @@ export class CoreExternalContentTreatment {
         return newUrl + (place || EMBEDDED_MARK);
     }
 
-    private findPicture(request: {
-        siteId: string;
-        url: string;
-        component?: string;
-        componentId?: string | number;
-    }): Promise<string> {
-        const key = JSON.stringify([request.siteId, request.url, request.component, request.componentId]);
+    private findPicture(
+        request: { siteId: string; url: string; component?: string; componentId?: string | number },
+        isUnseen: boolean,
+    ): Promise<string> {
+        const key = JSON.stringify([request.siteId, request.url, request.component, request.componentId, isUnseen]);
         const known = this.pictures.get(key);
         if (known) {
             return known;
         }
-        const found = this.filepool.getSrc(request, { downloadUnknown: true });
+        const found = this.filepool.getSrc(request, { downloadUnknown: true, isUnseen });
         this.pictures.set(key, found);
         void whenSettled().then(() => this.pictures.delete(key));
 
@@ -258,6 +262,13 @@ export class CoreExternalContentTreatment {
         const copy = await this.findUrl(element, 'src', url, content, siteId).catch(() => '');
         if (this.urls.isLocalFileUrl(copy) && this.latest.get(element) === content) {
             element.src = copy;
+        }
+    }
+
+    /** Has a picture kept that came from its site, if it was not before. */
+    private async keepSeen(element: Element, url: string, content: CoreExternalContent, siteId: string): Promise<void> {
+        if (!this.app.isDataFree() && this.latest.get(element) === content) {
+            await this.findUrl(element, 'src', url, content, siteId, false).catch(() => undefined);
         }
     }
 

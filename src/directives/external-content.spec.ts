@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 
+import { CoreAppProvider } from '@providers/app';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSite } from '@providers/site';
 import { CoreFileProvider } from '@providers/file';
@@ -28,7 +29,7 @@ class HostComponent {
 }
 
 describe('CoreExternalContentDirective', () => {
-    const getSrc = vi.fn<(request: { url: string }) => Promise<string>>();
+    const getSrc = vi.fn<(request: { url: string }, rule?: { isUnseen?: boolean }) => Promise<string>>();
     const getUrl = vi.fn<(request: { url: string }) => Promise<string>>();
 
     const hasChangedByUrl = vi.fn(async (_siteId: string, _url: string) => true);
@@ -94,6 +95,25 @@ describe('CoreExternalContentDirective', () => {
         const logged = log.mock.calls.flat().join('\n');
         expect(logged).toContain('Using URL');
         expect(logged).not.toContain('thesecret');
+    });
+
+    it.each([
+        ['before it is seen where data are free', true, [false]],
+        ['once it was seen where they cost', false, [true, false]],
+    ])('has a picture kept %s', async (_when, isFree, expected) => {
+        vi.spyOn(TestBed.inject(CoreAppProvider), 'isDataFree').mockReturnValue(isFree);
+        getSrc.mockReset().mockImplementation(async ({ url }) => `${url}?token=t`);
+        const fixtures = [1, 2].map(() => TestBed.createComponent(HostComponent));
+        fixtures.forEach((fixture) => fixture.detectChanges());
+        TestBed.tick();
+        const [gone, shown] = fixtures.map((fixture) => (fixture.nativeElement as HTMLElement).querySelector('img')!);
+        await vi.waitUntil(() => gone.src && shown.src);
+        // The one that was looked up first may never come into sight.
+        fixtures[0].destroy();
+        shown.dispatchEvent(new Event('error'));
+        shown.dispatchEvent(new Event('load'));
+        await vi.waitUntil(() => getSrc.mock.calls.length === expected.length);
+        expect(getSrc.mock.calls.map(([, rule]) => rule?.isUnseen)).toEqual(expected);
     });
 
     it('shows anew what may have changed unnoticed, for whoever pulls the page down, or else what there was', async () => {

@@ -26,7 +26,7 @@ describe('CoreFileHelperProvider', () => {
         getUrl: vi.fn(async () => stored),
         getInternalUrlByUrl: vi.fn(async () => stored),
         findCopy: vi.fn(async (): Promise<object | undefined> => ({ url: stored, isOld: false })),
-        download: vi.fn(async () => fresh),
+        downloadLater: vi.fn(),
         obtain: vi.fn(async (): Promise<object> => ({ url: fresh, isOld: false })),
         shouldDownloadBeforeOpen: vi.fn(async (_url: string, size: number) => (size > 100 ? Promise.reject() : undefined)),
     };
@@ -91,7 +91,7 @@ describe('CoreFileHelperProvider', () => {
             await run;
             expect(opened).toEqual([expected]);
         }
-        expect(filepool.download.mock.calls.length + filepool.obtain.mock.calls.length).toBe(isDownloaded ? 1 : 0);
+        expect(filepool.downloadLater.mock.calls.length + filepool.obtain.mock.calls.length).toBe(isDownloaded ? 1 : 0);
     });
 
     it('opens the earlier copy when a download fails, says how old it is, and why when there is none', async () => {

@@ -177,10 +177,7 @@ export class CoreFileHelperProvider {
         }
 
         if (this.app.isDataFree() && site.canDownloadFiles()) {
-            // For later. Nobody waits for it, so a copy that is there says nothing.
-            this.filepool
-                .download({ siteId, url: fileUrl, component, componentId, timemodified, onProgress, options: file })
-                .catch(() => undefined);
+            this.filepool.downloadLater({ siteId, url: fileUrl, component, componentId, timemodified, options: file });
         }
 
         return fixedUrl;

@@ -27,6 +27,7 @@ import { CoreFilepoolProvider } from './filepool-for-scripts';
 import { CoreFilepoolLists } from './lists';
 import { CoreFilepoolQueue } from './queue';
 import type { CoreFilepoolComponentFileEventData } from './records';
+import { QUEUE_TABLE } from './tables';
 import { CoreFilepoolTexts } from './texts';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED, NOT_DOWNLOADABLE } = CoreConstants;
@@ -118,7 +119,10 @@ describe('the file pool', () => {
         expect(await pool.getPackageStatus(siteId, component, 1)).toBe(DOWNLOADED);
     });
 
-    it('gives a file at once to whoever waits for it, however many come unasked', async () => {
+    it.each([
+        ['however many come unasked', true],
+        ['also if a package was left while it came', false],
+    ])('gives a file at once to whoever waits for it, %s', async (_what, isUnasked) => {
         const [wanted, ...others] = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 9);
         const ws = TestBed.inject(CoreWSProvider);
         const fetchFile = ws.downloadFile.bind(ws);
@@ -127,7 +131,7 @@ describe('the file pool', () => {
         );
         const lists = TestBed.inject(CoreFilepoolLists);
         const list = { siteId, component, componentId: 1, prefetch: false };
-        void lists.downloadOrPrefetchFiles({ ...list, files: others, isUnasked: true });
+        void lists.downloadOrPrefetchFiles({ ...list, files: others, isUnasked });
         await lists.downloadOrPrefetchFiles({ ...list, files: [wanted] });
         expect(await stateOf(wanted)).toBe(DOWNLOADED);
     });
@@ -197,6 +201,33 @@ describe('the file pool', () => {
         expect(await pool.getPackageStatus(siteId, component, 1)).toBe(DOWNLOADED);
         expect(countRequests('picture-')).toBe(10);
         expect(await pool.getFilesByComponent(siteId, component, 1)).toHaveLength(20);
+    });
+
+    it('forgets with the app what was only shown somewhere, and goes on with what people asked for', async () => {
+        const [shown, ...wanted] = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 3);
+        const [shownFirst, shownLast] = wanted;
+        vi.spyOn(TestBed.inject(CoreWSProvider), 'downloadFile').mockReturnValue(new Promise(() => undefined));
+        const show = async (file: CoreWSExternalFile) => {
+            await pool.getSrc({ siteId, url: file.fileurl!, component, componentId: 1 });
+            await until(async () => (await stateOf(file)) === DOWNLOADING);
+        };
+        const ask = async (file: CoreWSExternalFile) => {
+            void pool.addToQueueByUrl(siteId, file.fileurl!, component, 2);
+            await until(async () => (await stateOf(file)) === DOWNLOADING);
+        };
+        await show(shown);
+        await show(shownFirst);
+        await Promise.all(wanted.map(ask));
+        await show(shownLast);
+        const queue = () => TestBed.inject(CoreAppProvider).getDB().countRecords(QUEUE_TABLE);
+        await until(async () => (await queue()) === 2);
+
+        startApp({ databases: TestBed.inject(DeviceDatabases), stored: TestBed.inject(DeviceFiles) });
+        expect(await Promise.all([shown, ...wanted].map((file) => stateOf(file)))).toEqual([
+            NOT_DOWNLOADED,
+            DOWNLOADING,
+            DOWNLOADING,
+        ]);
     });
 
     it('lets a second request for a file join the first, and gives both what they want', async () => {

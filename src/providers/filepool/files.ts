@@ -375,7 +375,7 @@ export class CoreFilepoolFiles {
     }
 
     /** The same for a file whose id and address are known. */
-    async addToQueue(request: CoreFilepoolRequest, file: FoundFile, priority = 0): Promise<void> {
+    async addToQueue(request: CoreFilepoolRequest, file: FoundFile, priority = 0, isUnasked = false): Promise<void> {
         // Nothing would ever come of it.
         this.checkFiles();
         const { siteId, component, componentId, options = {}, path, onProgress } = request;
@@ -391,6 +391,7 @@ export class CoreFilepoolFiles {
             paths: path ? [path] : [],
             links: this.store.createComponentLinks(component, componentId),
             added: Date.now(),
+            isUnasked,
         };
 
         const isThere = !(await this.queue.hasFileInQueue(siteId, file.fileId)) && (await this.queue.isStored(entry, path));
@@ -404,15 +405,18 @@ export class CoreFilepoolFiles {
 
     private async addToQueueIfNeeded(request: CoreFilepoolRequest, file: FoundFile, rule: CoreFilepoolQueueRule): Promise<void> {
         if (await this.isAllowed(request, file, rule)) {
-            await this.addToQueue(request, file);
+            await this.addToQueue(request, file, 0, true);
         }
     }
 
     private async isAllowed(
         owner: CoreFilepoolRequest,
         { fileId, url }: FoundFile,
-        { checkSize, downloadUnknown = false }: CoreFilepoolQueueRule,
+        { checkSize, downloadUnknown = false, isUnseen }: CoreFilepoolQueueRule,
     ): Promise<boolean> {
+        if (isUnseen) {
+            return false;
+        }
         if (checkSize === false) {
             return true;
         }

@@ -204,7 +204,7 @@ export class CoreFilepoolLists {
     }
 
     private async getOne(
-        { siteId, prefetch, isUnasked, component, componentId, dirPath }: CoreFilepoolList,
+        { siteId, files, prefetch, isUnasked, component, componentId, dirPath }: CoreFilepoolList,
         file: CoreFilepoolListedFile,
         ignoreStale: boolean,
         onProgress?: CoreFilepoolRequest['onProgress'],
@@ -230,10 +230,14 @@ export class CoreFilepoolLists {
                 }
             });
         } else {
-            const transfers = isUnasked ? this.unaskedTransfers : this.transfers;
-            await transfers.run(`${siteId}/${url}`, () => this.files.download({ ...request, onProgress }, { ignoreStale }), {
-                allowRepeated: true,
-            });
+            const download = () => this.files.download({ ...request, onProgress }, { ignoreStale });
+            if (files.length === 1 && !isUnasked) {
+                // Somebody has opened it, and does not stand behind a package that was left while it came.
+                await download();
+            } else {
+                const transfers = isUnasked ? this.unaskedTransfers : this.transfers;
+                await transfers.run(`${siteId}/${url}`, download, { allowRepeated: true });
+            }
         }
     }
 

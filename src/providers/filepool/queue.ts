@@ -56,8 +56,9 @@ const MAX_STALLS = 2;
 const NOT_STARTED = Symbol('not started');
 
 /**
- * Files that are downloaded one after another, for all accounts, the most important first. The table keeps what is left for the
- * next start; while the app runs, the list in memory counts, so that what is asked for twice is put together at once.
+ * Files that are downloaded one after another, for all accounts, the most important first. The table keeps what is left of those that
+ * people have asked for, for the next start; while the app runs, the list in memory counts, so that what is asked for twice is put
+ * together at once.
  */
 @Service()
 export class CoreFilepoolQueue {
@@ -364,7 +365,10 @@ export class CoreFilepoolQueue {
         }
     }
 
-    private save({ paths: [path, ...copies], links, isexternalfile, ...entry }: CoreFilepoolQueueEntry): void {
+    private save({ paths: [path, ...copies], links, isexternalfile, isUnasked, ...entry }: CoreFilepoolQueueEntry): void {
+        if (isUnasked) {
+            return;
+        }
         const row: QueueRow = {
             ...entry,
             isexternalfile: isexternalfile ? 1 : 0,
@@ -421,5 +425,6 @@ function merge(
         repositorytype: added.repositorytype ?? queued.repositorytype,
         paths: [...new Set([...queued.paths, ...added.paths])],
         links: [...queued.links, ...newLinks],
+        isUnasked: queued.isUnasked && added.isUnasked,
     };
 }

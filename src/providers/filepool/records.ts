@@ -66,6 +66,8 @@ export interface CoreFilepoolQueueEntry {
     links: CoreFilepoolComponentLink[];
     /** Milliseconds. */
     added: number;
+    /** Whether it is only shown somewhere, so that it is forgotten with the app. */
+    isUnasked?: boolean;
 }
 
 /** Everything that one component downloads for use without a network, under one component id. */
@@ -154,4 +156,6 @@ export interface CoreFilepoolQueueRule {
     checkSize?: boolean;
     /** Whether also files of unknown size, on Wi-Fi. */
     downloadUnknown?: boolean;
+    /** Whether none, since nobody has come to see them yet. */
+    isUnseen?: boolean;
 }

@@ -108,6 +108,33 @@ describe('Pages', () => {
         expect(new Set(getFetched())).toEqual(new Set(['index.html']));
     });
 
+    it('never count as downloading because somebody has opened them, and as downloaded as they were when that began', async () => {
+        const module = await tests.getModule(NAME);
+        const packages = TestBed.inject(CoreFilepoolPackages);
+        const { COMPONENT } = AddonModPageProvider;
+        await packages.storePackageStatus(tests.siteId, 'outdated', COMPONENT, module.id);
+        const ws = TestBed.inject(CoreWSProvider);
+        const transfer = ws.downloadFile.bind(ws);
+        const line = Promise.withResolvers<void>();
+        const isPicture = (url: string) => url.includes('moon-and-tides.svg');
+        const fetched = vi.spyOn(ws, 'downloadFile').mockImplementation(async (url, ...args) => {
+            await (isPicture(url) ? line.promise : undefined);
+
+            return transfer(url, ...args);
+        });
+        const { screen } = await open();
+        await vi.waitUntil(() => fetched.mock.calls.some(([url]) => isPicture(url)));
+        const begin = Math.floor(Date.now() / 1000);
+        expect(await packages.getPackageStatus(tests.siteId, COMPONENT, module.id)).toBe('outdated');
+
+        // What a teacher changes now may be missing in it.
+        await vi.waitUntil(() => Date.now() / 1000 > begin + 2);
+        line.resolve();
+        await vi.waitUntil(() => screen.prefetchStatus() === 'downloaded');
+        const { downloadTime } = await packages.getPackageData(tests.siteId, COMPONENT, module.id);
+        expect(downloadTime).toBeLessThanOrEqual(begin);
+    });
+
     it('have their films on Wi-Fi after all else, lack nothing from then on, and count as downloaded when they are opened again', async () => {
         const app = TestBed.inject(CoreAppProvider);
         vi.spyOn(app, 'isDataFree').mockReturnValue(true);

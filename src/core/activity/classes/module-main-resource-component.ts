@@ -100,7 +100,9 @@ export abstract class CoreCourseModuleMainResourceComponent extends CoreCourseMo
             const start = () => this.prefetchDelegate.downloadModule(module, this.courseId(), undefined, this.siteId, true);
             // What has changed since it was stored has to be asked for.
             const mayBeOld = refresh || status === CoreConstants.OUTDATED;
-            const download = mayBeOld ? start() : this.readings.shareWithScreen(this.siteId, start);
+            const download = mayBeOld
+                ? this.readings.share(this.siteId, start)
+                : this.readings.shareWithScreen(this.siteId, start);
             try {
                 contentsAlreadyLoaded = status !== CoreConstants.OUTDATED || !(await this.isSiteSilent(download));
                 if (contentsAlreadyLoaded) {

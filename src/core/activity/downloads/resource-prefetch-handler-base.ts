@@ -151,11 +151,15 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
 
             return isWhole;
         };
+        const downloadUnasked = async () => {
+            await fileLists.downloadOrPrefetchFiles(list);
+            // It counts as downloaded once nothing is missing, and never as downloading: that would go on after a restart of the app.
+            if ((await getReady()) && wanted.size === files.length) {
+                await fileLists.downloadOrPrefetchPackage(list);
+            }
+        };
         await Promise.all([
-            // What lacks some does not count as downloaded.
-            wanted.size < files.length
-                ? fileLists.downloadOrPrefetchFiles(list).then(getReady)
-                : fileLists.downloadOrPrefetchPackage({ ...list, getReady }),
+            isForLater ? downloadUnasked() : fileLists.downloadOrPrefetchPackage({ ...list, getReady }),
             this.filterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
         if (isUnasked) {

@@ -71,6 +71,8 @@ describe('Opening the main file of a module', () => {
             downloads++;
             isStored = true;
         });
+        vi.spyOn(filepool, 'downloadLater').mockImplementation(() => void downloads++);
+        vi.spyOn(filepool, 'getFileStateByUrl').mockImplementation(async () => (isStored ? DOWNLOADED : NOT_DOWNLOADED));
     });
 
     afterEach(() => vi.restoreAllMocks());
@@ -80,7 +82,8 @@ describe('Opening the main file of a module', () => {
         ['shows what is stored', { status: DOWNLOADED, isStored: true }, 'file:///a.pdf', 0],
         ['shows it online while it is being downloaded', { status: DOWNLOADING }, embedded, 0],
         ['downloads what cannot be shown online', { status: NOT_DOWNLOADED, isLarge: true }, 'file:///a.pdf', 1],
-        ['downloads on Wi-Fi what it shows online', { status: NOT_DOWNLOADED, isWifi: true }, embedded, 1],
+        ['has a film come later on Wi-Fi', { status: NOT_DOWNLOADED, isWifi: true }, embedded, 1],
+        ['plays a film that has come since', { status: NOT_DOWNLOADED, isStored: true }, 'file:///a.pdf', 0],
         ['downloads nothing else on a limited network', { status: OUTDATED }, embedded, 0],
         ['downloads what somebody deleted', { status: DOWNLOADED, isLarge: true }, 'file:///a.pdf', 1],
     ])('%s', async (_name, state, expected, expectedDownloads) => {

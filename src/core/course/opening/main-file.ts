@@ -13,6 +13,7 @@ import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreFilepoolStore } from '@providers/filepool/store';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
+import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -63,6 +64,7 @@ export class CoreCourseMainFiles {
     private readonly fileProvider = inject(CoreFileProvider);
     private readonly identity = inject(CoreFilepoolIdentity);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
+    private readonly readings = inject(CoreSharedReadings);
     private readonly sites = inject(CoreSitesProvider);
     private readonly translate = inject(TranslateService);
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
@@ -231,7 +233,7 @@ export class CoreCourseMainFiles {
 
     /** Gives the address to open; nothing if that is the one on the site. */
     private async downloadMainFile(moduleFiles: CoreCourseModuleFiles, status: CorePackageStatus): Promise<string | undefined> {
-        const { module, courseId, siteId } = moduleFiles;
+        const { module, courseId, component, componentId, siteId } = moduleFiles;
         const { filesize = 0 } = this.getMainFile(moduleFiles);
         const mustDownload = await this.utils.promiseWorks(
             this.filepool.shouldDownloadBeforeOpen(await this.getFixedUrl(moduleFiles), filesize),
@@ -248,8 +250,18 @@ export class CoreCourseMainFiles {
                 this.courseProvider.loadModuleContents(module, courseId, undefined, false, true, siteId),
             );
         }
+        const film = this.getMainFile(moduleFiles);
+        const { timemodified } = film;
+        const request = { siteId, url: this.getUrl(moduleFiles), component, componentId, timemodified, options: film };
+        if ((await this.filepool.getFileStateByUrl(request)) === CoreConstants.DOWNLOADED) {
+            // It came after all else, and only the next download notes that it is there.
+            const note = () => this.prefetchDelegate.downloadModule(module, courseId, undefined, siteId, true);
+            void this.utils.ignoreErrors(this.readings.shareWithScreen(siteId, note));
+
+            return this.filepool.getInternalUrlByUrl(siteId, request.url).catch(() => undefined);
+        }
         if (this.app.isDataFree()) {
-            void this.utils.ignoreErrors(this.download(moduleFiles));
+            this.filepool.downloadLater(request);
         }
 
         return undefined;

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, DestroyRef, ElementRef, inject, input, viewChild } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
 
 import { CoreHeaderComponent } from '@components/header/header';
@@ -10,7 +10,7 @@ import { CoreModalRef } from '@navigation/modals';
     template: `
         <core-header closable [heading]="title()" (closed)="modal.dismiss()" />
         <ion-content [scrollY]="false">
-            <video controls autoplay playsinline [src]="url()" (error)="giveUp($event)"></video>
+            <video #player controls autoplay playsinline [src]="url()" (error)="giveUp($event)"></video>
         </ion-content>
     `,
     styles: `
@@ -29,6 +29,16 @@ export class CoreViewerFilmPage {
     readonly title = input.required<string>();
 
     readonly modal = inject<CoreModalRef<boolean>>(CoreModalRef);
+    private readonly player = viewChild<ElementRef<HTMLVideoElement>>('player');
+
+    constructor() {
+        inject(DestroyRef).onDestroy(() => {
+            // Browsers go on fetching the film of a player that is gone, and what people want next waits for that.
+            const player = this.player()?.nativeElement;
+            player?.removeAttribute('src');
+            player?.load();
+        });
+    }
 
     protected giveUp({ target }: Event): void {
         if ((target as HTMLVideoElement).error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED) {
