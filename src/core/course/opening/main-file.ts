@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreError } from '@classes/error';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
@@ -68,12 +69,16 @@ export class CoreCourseMainFiles {
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** Opens the main file, downloaded first where needed. */
-    downloadAndOpen(moduleFiles: CoreCourseModuleFiles): Promise<void> {
-        return this.browser.holdWindow(() => this.open(moduleFiles));
+    /**
+     * Opens the main file, downloaded first where needed.
+     *
+     * @param isWaiting Whether the user still waits for it once it is there. If not, this fails with a `CoreCanceledError`.
+     */
+    downloadAndOpen(moduleFiles: CoreCourseModuleFiles, isWaiting = (): boolean => true): Promise<void> {
+        return this.browser.holdWindow(() => this.open(moduleFiles, isWaiting));
     }
 
-    private async open(moduleFiles: CoreCourseModuleFiles): Promise<void> {
+    private async open(moduleFiles: CoreCourseModuleFiles, isWaiting: () => boolean): Promise<void> {
         if (!moduleFiles.files?.length) {
             const { module, courseId, siteId } = moduleFiles;
             await this.courseProvider.loadModuleContents(module, courseId, undefined, false, false, siteId);
@@ -89,6 +94,9 @@ export class CoreCourseMainFiles {
         }
 
         const { path, status } = await this.downloadIfNeeded(moduleFiles);
+        if (!isWaiting()) {
+            throw new CoreCanceledError();
+        }
         if (this.urlUtils.isLocalFileUrl(path)) {
             return this.utils.openFile(path);
         }
