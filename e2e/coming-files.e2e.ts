@@ -30,32 +30,37 @@ async function expectNothingOver(app: Page): Promise<void> {
     expect(app.context().pages()).toHaveLength(1);
 }
 
-/** Opens it in a window of its own. */
-async function expectOpened(app: Page, tapped: Locator, name: string): Promise<void> {
+/** Has something open a file in a window of its own. */
+async function expectOpened(app: Page, name: string, open: () => unknown): Promise<void> {
     const opening = app.waitForEvent('popup');
-    await tapped.click();
+    await open();
     const opened = await opening;
     await expect.poll(() => opened.url()).toContain(name);
     await opened.close();
 }
 
 test('a file that comes slowly opens once for who waits, and not for who has left its page', async ({ app, context, site }) => {
+    let windows = 0;
+    context.on('page', () => windows++);
     await logInAs(app, site);
     const page = await openActivity(app, site, 'A file');
     const button = page.getByRole('button', { name: 'Open the file' });
+    const coming = page.locator('.core-file-coming');
     const file = await holdFile(context);
     await button.click();
-    await expect(page.locator('.core-file-coming')).toBeVisible();
     await expect.poll(file.count).toBe(1);
-    await button.click();
     await page.getByRole('button', { name: 'Back' }).click();
     await expect(page).toHaveCount(0);
-    file.letGo();
     await openActivity(app, site, 'A file');
-    await expectNothingOver(app);
+    await expect(coming).toHaveCount(0);
 
-    await expectOpened(app, button, 'tide-calendar');
-    expect(file.count()).toBe(1);
+    await button.click();
+    await expect(coming).toBeFocused();
+    await button.click();
+    await expectNothingOver(app);
+    await expectOpened(app, 'tide-calendar', file.letGo);
+    await expect(coming).toHaveCount(0);
+    expect([file.count(), windows]).toEqual([1, 1]);
 });
 
 test('in an exam, a file that a question leads to does not open over the answer', async ({ app, context, site }) => {
@@ -81,6 +86,6 @@ test('in an exam, a file that a question leads to does not open over the answer'
     await answer.pressSequentially(' the moon');
     await expect(answer).toHaveValue('Because of the moon');
 
-    await expectOpened(app, link, 'source');
+    await expectOpened(app, 'source', () => link.click());
     expect(file.count()).toBe(1);
 });

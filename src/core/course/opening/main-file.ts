@@ -69,6 +69,9 @@ export class CoreCourseMainFiles {
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
+    /** Whose main files are coming because people have tapped them. They may leave meanwhile, and tap them again. */
+    private readonly awaited = new Set<string>();
+
     /**
      * Opens the main file, downloaded first where needed.
      *
@@ -119,7 +122,7 @@ export class CoreCourseMainFiles {
     }
 
     async downloadIfNeeded(moduleFiles: CoreCourseModuleFiles): Promise<CoreCourseMainFile> {
-        const { component, componentId, siteId } = moduleFiles;
+        const { module, component, componentId, siteId } = moduleFiles;
         if (!getFiles(moduleFiles).length) {
             throw new CoreError();
         }
@@ -143,7 +146,8 @@ export class CoreCourseMainFiles {
         if (status === CoreConstants.DOWNLOADED && (await this.isOutdated(moduleFiles))) {
             status = CoreConstants.OUTDATED;
         }
-        if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop()) {
+        const id = `${siteId}/${module.id}`;
+        if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop() && !this.awaited.has(id)) {
             return toResult();
         }
         if (status === CoreConstants.DOWNLOADED) {
@@ -155,6 +159,7 @@ export class CoreCourseMainFiles {
             await this.packages.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
         }
 
+        this.awaited.add(id);
         try {
             return await toResult(await this.downloadMainFile(moduleFiles, status));
         } catch (error) {
@@ -167,6 +172,8 @@ export class CoreCourseMainFiles {
             }
 
             return toResult(await this.getCopy(moduleFiles, error));
+        } finally {
+            this.awaited.delete(id);
         }
     }
 
