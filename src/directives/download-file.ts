@@ -1,6 +1,6 @@
-import { Directive, inject, input } from '@angular/core';
+import { Directive, ElementRef, inject, input } from '@angular/core';
 
-import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFileTaps } from '@providers/file-taps';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreWSExternalFile } from '@providers/ws';
 
@@ -12,7 +12,8 @@ export class CoreDownloadFileDirective {
     readonly componentId = input<string | number>();
 
     private readonly dom = inject(CoreDomUtilsProvider);
-    private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly taps = inject(CoreFileTaps);
 
     protected async open(event: Event): Promise<void> {
         const file = this.file();
@@ -22,13 +23,10 @@ export class CoreDownloadFileDirective {
 
         event.preventDefault();
         event.stopPropagation();
-        const loading = this.dom.showModalLoading();
         try {
-            await this.fileHelper.downloadAndOpenFile(file, this.component(), this.componentId());
+            await this.taps.openFile(file, this.element, this.component(), this.componentId());
         } catch (error) {
             void this.dom.showErrorModalDefault(error, 'core.errordownloading', true);
-        } finally {
-            await loading.dismiss();
         }
     }
 }

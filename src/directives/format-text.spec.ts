@@ -368,8 +368,8 @@ describe('CoreFormatTextDirective', () => {
         expect(click.defaultPrevented).toBe(true);
         expect(links.handleLink.mock.calls).toEqual(name === 'a site file' ? [] : [[href, undefined, undefined, true, true]]);
         expect(site.openInBrowserWithAutoLogin.mock.calls).toEqual(name === 'a page of the site' ? [[href]] : []);
-        expect(files.downloadAndOpenFile.mock.calls).toEqual(
-            name === 'a site file' ? [[{ fileurl: href.replace('/webservice', ''), filename: 'a.png' }]] : [],
+        expect(files.downloadAndOpenFile.mock.calls.map(([file]: unknown[]) => file)).toEqual(
+            name === 'a site file' ? [{ fileurl: href.replace('/webservice', ''), filename: 'a.png' }] : [],
         );
         expect(openInBrowser.mock.calls).toEqual(name === 'another site' ? [[href]] : []);
     });

@@ -39,8 +39,8 @@ export class CoreLinkOpener {
     private readonly urls = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** The addresses for which it is being found out where they belong. */
-    private readonly opening = new Set<string>();
+    /** The links for which it is being found out where they belong. */
+    private readonly opening = new WeakSet<Element>();
 
     /**
      * Takes over a click on a link. Does nothing for a link without an address, or whose click was dealt with, nor for a second tap
@@ -66,18 +66,18 @@ export class CoreLinkOpener {
 
         event.preventDefault();
         event.stopPropagation();
-        if (!CoreHtmlCleaner.isSafeLink(address) || isSecondClick(event) || this.opening.has(address)) {
+        if (!CoreHtmlCleaner.isSafeLink(address) || isSecondClick(event) || this.opening.has(link)) {
             return;
         }
 
-        this.opening.add(address);
+        this.opening.add(link);
         try {
             const open = () => this.open(address, link, options);
             await (this.leadsElsewhere(address) ? this.browser.holdWindow(open) : open());
         } catch (error) {
             await this.dom.showErrorModal(error);
         } finally {
-            this.opening.delete(address);
+            this.opening.delete(link);
         }
     }
 
@@ -98,7 +98,7 @@ export class CoreLinkOpener {
         const original = link.getAttribute('data-original-href') ?? href;
         const isStored = this.urls.isLocalFileUrl(href);
         if (isStored || this.read(original)?.kind === 'file') {
-            await CoreWindow.open(isStored ? href : original);
+            await CoreWindow.open(isStored ? href : original, undefined, { tapped: link });
 
             return;
         }

@@ -1,5 +1,6 @@
 import { NavController } from '@navigation/nav-controller';
 import { CoreFileHelper } from './file-helper';
+import { CoreFileTapsFacade } from './file-taps';
 import { CoreLinksFacade } from './links';
 import { CoreSites } from './sites';
 import { CoreDomUtils } from './utils/dom';
@@ -12,6 +13,8 @@ import { CoreSiteFileAddress, readSiteAddress } from '@singletons/site-address';
 export interface CoreWindowOpenOptions {
     /** Where to open screens if a link handler takes the address. */
     navCtrl?: NavController;
+    /** What leads there. A file may have to come first. */
+    tapped?: Element;
 }
 
 /** Opens addresses without letting them replace the app. */
@@ -27,7 +30,7 @@ export class CoreWindow {
         if (CoreUrlUtils.instance.isLocalFileUrl(url)) {
             await CoreWindow.openFile(url);
         } else if (address?.kind === 'file') {
-            await CoreWindow.openSiteFile(address);
+            await CoreWindow.openSiteFile(address, options.tapped);
         } else if (name === '_system' || !(await CoreWindow.openInSite(url, options.navCtrl))) {
             if (site) {
                 await site.openInBrowserWithAutoLoginIfSameSite(url);
@@ -51,13 +54,8 @@ export class CoreWindow {
     }
 
     /** From the device if it is there, and never at its address on the site: a page would act there in the user's name. */
-    private static async openSiteFile({ url, names }: CoreSiteFileAddress): Promise<void> {
-        const loading = CoreDomUtils.instance.showModalLoading();
-        try {
-            await CoreFileHelper.instance.downloadAndOpenFile({ fileurl: url, filename: names.at(-1) });
-        } finally {
-            await loading.dismiss();
-        }
+    private static async openSiteFile({ url, names }: CoreSiteFileAddress, tapped?: Element): Promise<void> {
+        await CoreFileTapsFacade.instance.openFile({ fileurl: url, filename: names.at(-1) }, tapped);
     }
 
     /** Gives false when the app has nothing to open the address with. */

@@ -12,6 +12,7 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { CoreWSExternalFile } from '@providers/ws/records';
+import { AsyncVariable } from '@singletons/async-context';
 import { readSiteAddress } from '@singletons/site-address';
 
 import { CoreFilepoolDeletions } from './deletions';
@@ -42,6 +43,9 @@ export interface CoreFilepoolDownloadRequest {
     /** Starts the transfer when it may begin. Without it somebody waits for the file, so it begins at once. */
     schedule?<T>(transfer: () => Promise<T>): Promise<T>;
 }
+
+/** Hears how much has come of the files that the running work waits for, whoever else has asked for them. */
+export const arrivals = new AsyncVariable<CoreFilepoolProgressListener>();
 
 interface RunningDownload {
     url: Promise<string>;
@@ -173,9 +177,7 @@ export class CoreFilepoolDownloads {
         } else if (!request.schedule) {
             download.hurry();
         }
-        if (onProgress) {
-            download.listeners.add(onProgress);
-        }
+        [onProgress, arrivals.get()].forEach((listener) => listener && download.listeners.add(listener));
 
         return isJoined ? this.join(request, download) : download.url;
     }

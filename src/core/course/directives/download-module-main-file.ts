@@ -1,5 +1,6 @@
-import { Directive, inject, input } from '@angular/core';
+import { Directive, ElementRef, inject, input } from '@angular/core';
 
+import { CoreFileTaps } from '@providers/file-taps';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreWSExternalFile } from '@providers/ws/records';
@@ -27,7 +28,9 @@ export class CoreCourseDownloadModuleMainFileDirective {
     private readonly mainFiles = inject(CoreCourseMainFiles);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly sites = inject(CoreSitesProvider);
+    private readonly taps = inject(CoreFileTaps);
 
     protected async open(event: Event): Promise<void> {
         const moduleId = toNumber(this.moduleId());
@@ -37,14 +40,13 @@ export class CoreCourseDownloadModuleMainFileDirective {
         event.preventDefault();
         event.stopPropagation();
 
-        const modal = this.domUtils.showModalLoading();
         const courseId = toNumber(this.courseId());
         const siteId = this.sites.getCurrentSiteId();
-        try {
+        const open = async (isWaiting: () => boolean) => {
             const module =
                 this.module() ??
                 (await this.courseProvider.getModule(moduleId!, courseId, undefined, undefined, undefined, siteId));
-            await this.mainFiles.downloadAndOpen({
+            const files = {
                 module,
                 courseId: courseId ?? module.course ?? 0,
                 component: this.component() ?? '',
@@ -52,11 +54,13 @@ export class CoreCourseDownloadModuleMainFileDirective {
                 // The module's own may be read anew on the way.
                 files: this.files() === module.contents ? undefined : this.files(),
                 siteId,
-            });
+            };
+            await this.mainFiles.downloadAndOpen(files, isWaiting);
+        };
+        try {
+            await this.taps.open(open, this.element);
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.errordownloading', true);
-        } finally {
-            void modal.dismiss();
         }
     }
 }

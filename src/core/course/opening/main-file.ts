@@ -2,6 +2,7 @@ import { inject, Service } from '@angular/core';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { TranslateService } from '@ngx-translate/core';
 
+import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreError } from '@classes/error';
 import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreAppProvider } from '@providers/app';
@@ -70,12 +71,19 @@ export class CoreCourseMainFiles {
     private readonly urlUtils = inject(CoreUrlUtilsProvider);
     private readonly utils = inject(CoreUtilsProvider);
 
-    /** Opens the main file, downloaded first where needed. */
-    downloadAndOpen(moduleFiles: CoreCourseModuleFiles): Promise<void> {
-        return this.browser.holdWindow(() => this.open(moduleFiles));
+    /** Whose main files are coming because people have tapped them. They may leave meanwhile, and tap them again. */
+    private readonly awaited = new Set<string>();
+
+    /**
+     * Opens the main file, downloaded first where needed.
+     *
+     * @param isWaiting Whether the user still waits for it once it is there. If not, this fails with a `CoreCanceledError`.
+     */
+    downloadAndOpen(moduleFiles: CoreCourseModuleFiles, isWaiting = (): boolean => true): Promise<void> {
+        return this.browser.holdWindow(() => this.open(moduleFiles, isWaiting));
     }
 
-    private async open(moduleFiles: CoreCourseModuleFiles): Promise<void> {
+    private async open(moduleFiles: CoreCourseModuleFiles, isWaiting: () => boolean): Promise<void> {
         if (!moduleFiles.files?.length) {
             const { module, courseId, siteId } = moduleFiles;
             await this.courseProvider.loadModuleContents(module, courseId, undefined, false, false, siteId);
@@ -91,6 +99,9 @@ export class CoreCourseMainFiles {
         }
 
         const { path, status } = await this.downloadIfNeeded(moduleFiles);
+        if (!isWaiting()) {
+            throw new CoreCanceledError();
+        }
         if (this.urlUtils.isLocalFileUrl(path)) {
             return this.utils.openFile(path);
         }
@@ -113,7 +124,7 @@ export class CoreCourseMainFiles {
     }
 
     async downloadIfNeeded(moduleFiles: CoreCourseModuleFiles): Promise<CoreCourseMainFile> {
-        const { component, componentId, siteId } = moduleFiles;
+        const { module, component, componentId, siteId } = moduleFiles;
         if (!getFiles(moduleFiles).length) {
             throw new CoreError();
         }
@@ -137,7 +148,8 @@ export class CoreCourseMainFiles {
         if (status === CoreConstants.DOWNLOADED && (await this.isOutdated(moduleFiles))) {
             status = CoreConstants.OUTDATED;
         }
-        if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop()) {
+        const id = `${siteId}/${module.id}`;
+        if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop() && !this.awaited.has(id)) {
             return toResult();
         }
         if (status === CoreConstants.DOWNLOADED) {
@@ -149,6 +161,7 @@ export class CoreCourseMainFiles {
             await this.packages.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
         }
 
+        this.awaited.add(id);
         try {
             return await toResult(await this.downloadMainFile(moduleFiles, status));
         } catch (error) {
@@ -161,6 +174,8 @@ export class CoreCourseMainFiles {
             }
 
             return toResult(await this.getCopy(moduleFiles, error));
+        } finally {
+            this.awaited.delete(id);
         }
     }
 

@@ -1,16 +1,26 @@
+import { AsyncVariable } from '@singletons/async-context';
+
 import { isOnHomeScreen } from './home-screen';
 
 /** Safari lets go of a tap as soon as the app waits for anything, its own storage included. Others give it five seconds. */
 const forgetsTaps = !isOnHomeScreen && (navigator.vendor?.startsWith('Apple') ?? false);
 
-let held: Window | null = null;
+interface Held {
+    page: Window | null;
+}
+
+/** That of the running work: people may tap something else while it waits. */
+const own = new AsyncVariable<Held>();
+const all = new Set<Held>();
 
 /** See `DeviceInAppBrowser.holdWindow`. */
 export async function holdWindow<T>(work: () => Promise<T>, note: string): Promise<T> {
-    if (!forgetsTaps || held) {
+    if (!forgetsTaps || own.get()?.page) {
         return work();
     }
-    const page = (held = window.open('about:blank', '_blank'));
+    const page = window.open('about:blank', '_blank');
+    const held = { page };
+    all.add(held);
     if (page) {
         page.opener = null;
         const { document } = page;
@@ -21,17 +31,20 @@ export async function holdWindow<T>(work: () => Promise<T>, note: string): Promi
         document.body.textContent = note;
     }
     try {
-        return await work();
+        return await own.run(held, work);
     } finally {
-        if (held === page) {
-            releaseWindow();
-        }
+        close(held);
+        all.delete(held);
     }
 }
 
+function close(held: Held): void {
+    held.page?.close();
+    held.page = null;
+}
+
 export function releaseWindow(): void {
-    held?.close();
-    held = null;
+    all.forEach(close);
 }
 
 /**
@@ -39,8 +52,11 @@ export function releaseWindow(): void {
  * is a new tap.
  */
 export function openEmptyWindow(): Window | null {
-    const known = held && !held.closed ? held : undefined;
-    held = null;
+    const held = own.get() ?? [...all].at(-1);
+    const known = held?.page?.closed ? undefined : held?.page;
+    if (held) {
+        held.page = null;
+    }
     known?.document.body.replaceChildren();
     const page = known ?? window.open('about:blank', '_blank');
     if (page) {

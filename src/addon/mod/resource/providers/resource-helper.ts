@@ -5,6 +5,7 @@ import { CoreCourseMainFiles, CoreCourseModuleFiles } from '@core/course/opening
 import { CoreCourseModuleData } from '@core/course/providers/records';
 import { CoreFileProvider } from '@providers/file';
 import { CoreFileHelperProvider } from '@providers/file-helper';
+import { CoreFileTaps } from '@providers/file-taps';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
 import type { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
@@ -28,6 +29,7 @@ export class AddonModResourceHelperProvider {
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly resources = inject(AddonModResourceProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly taps = inject(CoreFileTaps);
 
     /** Whether the main file is a page, which plays with the files around it. */
     isDisplayedInIframe({ contents, contentsinfo }: CoreCourseModuleData): boolean {
@@ -67,16 +69,27 @@ export class AddonModResourceHelperProvider {
         return this.mimetypes.getEmbeddedHtml(module.contents![0], path);
     }
 
-    /** Opens the file with an app of the device, or shows why not. */
-    async openModuleFile(module: CoreCourseModuleData, courseId: number, siteId = this.sites.getCurrentSiteId()): Promise<void> {
-        const loading = this.domUtils.showModalLoading();
+    /**
+     * Opens the file with an app of the device, or shows why not.
+     *
+     * @param isWaiting What `CoreFileTaps` tells its callers. Without it, this deals with the tap itself.
+     */
+    async openModuleFile(
+        module: CoreCourseModuleData,
+        courseId: number,
+        siteId = this.sites.getCurrentSiteId(),
+        isWaiting?: () => boolean,
+    ): Promise<void> {
+        if (!isWaiting) {
+            return this.taps.open((isStillWaiting) => this.openModuleFile(module, courseId, siteId, isStillWaiting));
+        }
         try {
-            await this.mainFiles.downloadAndOpen(this.getFiles(module, courseId, siteId));
+            await this.mainFiles.downloadAndOpen(this.getFiles(module, courseId, siteId), isWaiting);
             void this.logView(module, courseId, siteId);
         } catch (error) {
-            void this.domUtils.showErrorModalDefault(error, 'addon.mod_resource.errorwhileloadingthecontent', true);
-        } finally {
-            void loading.dismiss();
+            if (isWaiting()) {
+                void this.domUtils.showErrorModalDefault(error, 'addon.mod_resource.errorwhileloadingthecontent', true);
+            }
         }
     }
 

@@ -6,7 +6,7 @@ import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseModuleHandlerButton, CoreCourseModuleHandlerData } from '@core/course/providers/module-handler';
 import { CoreCourseModuleContent, CoreCourseModuleData } from '@core/course/providers/records';
-import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { CoreFileTaps } from '@providers/file-taps';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
@@ -31,13 +31,13 @@ const SOON = 5 * CoreConstants.SECONDS_MINUTE;
 /** Tells in the row of a resource what kind of file it is, and opens one that is on the device. */
 @Service()
 export class AddonModResourceRow {
-    private readonly browser = inject(DeviceInAppBrowser);
     private readonly courseProvider = inject(CoreCourseProvider);
     private readonly helper = inject(AddonModResourceHelperProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly prefetchDelegate = inject(CoreCourseModulePrefetchDelegate);
     private readonly resources = inject(AddonModResourceProvider);
     private readonly sites = inject(CoreSitesProvider);
+    private readonly taps = inject(CoreFileTaps);
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
@@ -48,12 +48,12 @@ export class AddonModResourceRow {
             hidden: true,
             icon: 'document-outline',
             label: 'addon.mod_resource.openthefile',
-            action: (_event, _navCtrl, opened, openedCourseId) =>
-                this.browser.holdWindow(async () => {
+            action: ({ currentTarget }, _navCtrl, opened, openedCourseId) =>
+                this.taps.open(async (isWaiting) => {
                     if (await this.canOpen(opened, openedCourseId, siteId).catch(() => false)) {
-                        await this.helper.openModuleFile(opened, openedCourseId, siteId);
+                        await this.helper.openModuleFile(opened, openedCourseId, siteId, isWaiting);
                     }
-                }),
+                }, currentTarget as Element),
         };
         row.buttons = [button];
         row.updateStatus = (status) => (button.hidden = !this.opensWith(module, status));

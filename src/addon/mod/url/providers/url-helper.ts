@@ -50,20 +50,21 @@ export class AddonModUrlHelperProvider {
 
     /** Opens an address: in the app if that has a screen for it, or else in the browser. What fails is shown. */
     async open(address: string): Promise<void> {
-        const open = () => this.openAddress(address);
+        const kind = readSiteAddress(address, this.sites.getCurrentSite()?.getURL())?.kind;
+        const open = () => this.openAddress(address, kind === 'file');
         // The app has screens for its own site.
-        const isOwn = readSiteAddress(address, this.sites.getCurrentSite()?.getURL())?.kind === 'page';
-        await (isOwn ? open() : this.browser.holdWindow(open));
+        await (kind === 'page' ? open() : this.browser.holdWindow(open));
     }
 
-    private async openAddress(address: string): Promise<void> {
-        const loading = this.domUtils.showModalLoading();
+    private async openAddress(address: string, isFile: boolean): Promise<void> {
+        // A file may take minutes, and what was tapped shows that.
+        const loading = isFile ? undefined : this.domUtils.showModalLoading();
         try {
             await CoreWindow.open(address);
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
         } finally {
-            void loading.dismiss();
+            void loading?.dismiss();
         }
     }
 

@@ -41,11 +41,12 @@ export class CoreCourseOpenerComponent {
     readonly label = input.required<string>();
     readonly icon = input.required<string>();
     readonly disabled = input(false);
-    readonly open = output<void>();
+    /** Gives the button. */
+    readonly open = output<Element>();
 
     protected tapped(event: Event): void {
         if (!isSecondClick(event)) {
-            this.open.emit();
+            this.open.emit(event.currentTarget as Element);
         }
     }
 }

@@ -7,8 +7,8 @@ import { CoreCourseModuleMainResourceComponent } from '@core/activity/classes/mo
 import { CoreCourseActivityComponent } from '@core/activity/components/activity/activity';
 import { CoreCourseOpenerComponent } from '@core/activity/components/opener/opener';
 import { CoreCoursePackageFrame, CoreCoursePackagePages, getContentPath } from '@core/activity/providers/package-pages';
-import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreFormatTextDirective } from '@directives/format-text';
+import { CoreFileTaps } from '@providers/file-taps';
 import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreWSError } from '@providers/ws';
 
@@ -47,12 +47,12 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         () => this.mode() !== 'iframe' && (this.mode() !== 'embedded' || this.displayDescription()),
     );
 
-    private readonly browser = inject(DeviceInAppBrowser);
     private readonly displayDescription = signal(true);
     private readonly helper = inject(AddonModResourceHelperProvider);
     private readonly mimetypes = inject(CoreMimetypeUtilsProvider);
     private readonly pages = inject(CoreCoursePackagePages);
     private readonly resources = inject(AddonModResourceProvider);
+    private readonly taps = inject(CoreFileTaps);
 
     protected override logActivityView(id: number, name: string): Promise<void> {
         return this.resources.logView(id, name, this.siteId);
@@ -85,18 +85,18 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         }
     }
 
-    protected open(): Promise<void> {
-        return this.browser.holdWindow(() => this.openFile());
+    protected open(button: Element): Promise<void> {
+        return this.taps.open((isWaiting) => this.openFile(isWaiting), button);
     }
 
     /** Asks for more than the row in a course does: this may take a request. */
-    private async openFile(): Promise<void> {
+    private async openFile(isWaiting: () => boolean): Promise<void> {
         const module = this.module()!;
         const canDownload =
             (await this.prefetchDelegate.isModuleDownloadable(module, this.courseId(), this.siteId)) &&
             (await this.helper.isMainFileDownloadable(module, this.siteId));
         if (canDownload) {
-            await this.helper.openModuleFile(module, this.courseId(), this.siteId);
+            await this.helper.openModuleFile(module, this.courseId(), this.siteId, isWaiting);
         } else if (module.url) {
             await (await this.sitesProvider.getSite(this.siteId)).openInBrowserWithAutoLoginIfSameSite(module.url);
         }

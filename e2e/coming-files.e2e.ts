@@ -1,0 +1,91 @@
+// What people do while a file that they have tapped is on its way.
+import type { BrowserContext, Locator, Page } from '@playwright/test';
+
+import { dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
+
+const NAME = 'tide-calendar.pdf';
+
+/** Has a file wait on its way until it is let go. Tells how often it was fetched. */
+async function holdFile(context: BrowserContext, name = NAME) {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    let fetched = 0;
+    await context.route(
+        (url) => url.pathname.endsWith(`/${name}`) && url.pathname.includes('pluginfile.php'),
+        async (route) => {
+            if (route.request().method() === 'GET') {
+                fetched++;
+                await promise;
+            }
+            await route.continue();
+        },
+    );
+
+    return { letGo: resolve, count: () => fetched };
+}
+
+/** No cover, no question, no window. */
+async function expectNothingOver(app: Page): Promise<void> {
+    await expect(app.locator('ion-loading')).toHaveCount(0);
+    await expect(dialog(app)).toHaveCount(0);
+    expect(app.context().pages()).toHaveLength(1);
+}
+
+/** Has something open a file in a window of its own. */
+async function expectOpened(app: Page, name: string, open: () => unknown): Promise<void> {
+    const opening = app.waitForEvent('popup');
+    await open();
+    const opened = await opening;
+    await expect.poll(() => opened.url()).toContain(name);
+    await opened.close();
+}
+
+test('a file that comes slowly opens once for who waits, and not for who has left its page', async ({ app, context, site }) => {
+    let windows = 0;
+    context.on('page', () => windows++);
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'A file');
+    const button = page.getByRole('button', { name: 'Open the file' });
+    const coming = page.locator('.core-file-coming');
+    const file = await holdFile(context);
+    await button.click();
+    await expect.poll(file.count).toBe(1);
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page).toHaveCount(0);
+    await openActivity(app, site, 'A file');
+    await expect(coming).toHaveCount(0);
+
+    await button.click();
+    await expect(coming).toBeFocused();
+    await button.click();
+    await expectNothingOver(app);
+    await expectOpened(app, 'tide-calendar', file.letGo);
+    await expect(coming).toHaveCount(0);
+    expect([file.count(), windows]).toEqual([1, 1]);
+});
+
+test('in an exam, a file that a question leads to does not open over the answer', async ({ app, context, site }) => {
+    const address = site.control.addFile('A file', 'mod_resource/content/0/source.pdf', 'A source');
+    const text = `<p>Read <a href="${address.replace('/webservice', '')}">the source</a>, and say why.</p>`;
+    const questions = [[{ type: 'essay', text, format: 'plain' }], [{ type: 'essay', text: '<p>More?</p>', format: 'plain' }]];
+    const name = 'Lights and buoys';
+    site.control.changeModule(site.control.findModule(name), { settings: { questions, allowofflineattempts: false } });
+    await logInAs(app, site);
+    // It may begin to come with the text that leads to it.
+    const file = await holdFile(context, 'source.pdf');
+    const quiz = await openActivity(app, site, name);
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    const player = screen(app, 'addon-mod-quiz-player');
+    const link = player.getByRole('link', { name: 'the source' });
+    await link.click();
+    await expect.poll(file.count).toBe(1);
+    const answer = player.locator('.core-question-textarea');
+    await answer.pressSequentially('Because of');
+    file.letGo();
+    await expect(link).not.toHaveClass(/core-file-coming/);
+    await expectNothingOver(app);
+    await answer.pressSequentially(' the moon');
+    await expect(answer).toHaveValue('Because of the moon');
+
+    await expectOpened(app, 'source', () => link.click());
+    expect(file.count()).toBe(1);
+});
