@@ -242,6 +242,7 @@ test('six photos go up while the essay is written, and hold no answer back at th
     site.control.fail('silence', '/webservice/upload.php');
     await addPhoto(page, 'too-late.jpg');
     await player(page).getByRole('textbox').fill('North, for the wind.');
+    await next(page).click();
     // Where the start was slow, the app asks the site first whether the time is up, and learns by that when it is.
     await expect(async () => {
         await page.clock.fastForward('01:00:05');
@@ -252,6 +253,59 @@ test('six photos go up while the essay is written, and hold no answer back at th
     const { files, html } = (await getRecord(site))[DRAWING];
     expect(html).toContain('North, for the wind.');
     expect(files.sort()).toEqual(names);
+});
+
+test('who taps “Next” while photos go up hears how far they are, and stays to write on or to take one away', async ({
+    app,
+    site,
+}) => {
+    await logInAs(app, site);
+    await openExam(app, site, 'Start the quiz');
+    await next(app).click();
+    const question = player(app).getByText('Draw your course');
+    await expect(question).toBeVisible();
+    // Each photo waits until it is let through.
+    const waiting: (() => void)[] = [];
+    await app.route(/upload\.php/, async (route) => {
+        await new Promise<void>((resolve) => waiting.push(resolve));
+        await route.continue();
+    });
+    const letThrough = async () => {
+        await expect.poll(() => waiting.length).toBe(1);
+        waiting.pop()!();
+    };
+    const countHandIns = () =>
+        site.control.requests().filter(({ functions }) => functions.includes('mod_quiz_process_attempt')).length;
+    const progress = player(app).getByRole('status').getByText('Uploading');
+
+    await addPhoto(app, 'right.jpg');
+    await addPhoto(app, 'wrong.jpg');
+    await next(app).click();
+    await expect(progress).toBeVisible();
+    await player(app).getByRole('textbox').fill('North, for the wind.');
+    await expect(progress).toHaveCount(0);
+
+    await next(app).click();
+    await letThrough();
+    await expect(progress).toContainText('50%');
+    await player(app).locator('core-local-file', { hasText: 'wrong.jpg' }).getByRole('button', { name: 'Delete' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(player(app).getByText('wrong.jpg')).toHaveCount(0);
+    await expect(progress).toHaveCount(0);
+    const before = countHandIns();
+    await letThrough();
+    await expect.poll(countHandIns).toBeGreaterThan(before);
+    await expect(question).toBeVisible();
+
+    await addPhoto(app, 'last.jpg');
+    await next(app).click();
+    await letThrough();
+    await player(app).getByRole('button', { name: 'Hand in' }).click();
+    await dialog(app).getByRole('button', { name: 'OK' }).click();
+    await expect(app.locator('page-addon-mod-quiz-review')).toBeVisible();
+    const { files, html } = (await getRecord(site))[DRAWING];
+    expect(html).toContain('North, for the wind.');
+    expect(files.sort()).toEqual(['last.jpg', 'right.jpg']);
 });
 
 test('what is written while a photo is handed in counts, also when the site answers only after the end', async ({

@@ -1,4 +1,4 @@
-import { inject, Service } from '@angular/core';
+import { inject, Service, signal } from '@angular/core';
 
 import { CoreTurns } from '@classes/turns';
 import { CoreDraftFile, findMissingFiles, getPath, isLocalFile } from '@core/fileuploader/classes/file-list';
@@ -51,6 +51,9 @@ export class AddonQtypeEssayFiles {
      */
     private readonly drafts = new WeakMap<CoreAttachment[], Draft>();
 
+    /** Counts what has come into draft areas, so that a screen can follow it. */
+    private readonly arrivals = signal(0);
+
     /** What is stored at a time in a folder: the next would remove it. */
     private readonly storing = new CoreTurns();
 
@@ -76,6 +79,15 @@ export class AddonQtypeEssayFiles {
     /** Whether the files on screen are others than the site has. */
     haveChanged(question: CoreQuestionRecord, owner: CoreQuestionOwner): boolean {
         return this.uploader.areFileListDifferent(this.getAll(question, owner), this.getOnline(question));
+    }
+
+    /** How many of the files on screen are not in their draft area yet. */
+    countMissing(question: CoreQuestionRecord, owner: CoreQuestionOwner): number {
+        this.arrivals();
+        const files = this.getAll(question, owner);
+        const arrived = this.drafts.get(files)?.local;
+
+        return files.filter(isLocalFile).filter((file) => !arrived?.has(file)).length;
     }
 
     /** Gives the list to edit: what waits to be sent or, without that, what the site has. */
@@ -183,9 +195,10 @@ export class AddonQtypeEssayFiles {
         const online = files.filter((file) => !isLocalFile(file));
         const added = files.filter(isLocalFile).filter((file) => !draft.local.has(file));
         const taken = [...draft.local.values()].map((filename) => ({ filename }));
-        await this.uploader.uploadFiles(draftId, [...online, ...taken, ...added], owner.siteId, (file, name) =>
-            draft.local.set(file, name),
-        );
+        await this.uploader.uploadFiles(draftId, [...online, ...taken, ...added], owner.siteId, (file, name) => {
+            draft.local.set(file, name);
+            this.arrivals.update((count) => count + 1);
+        });
     }
 
     /** Brings what was stored offline into a draft area that holds what the site has. */

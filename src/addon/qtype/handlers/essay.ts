@@ -125,6 +125,10 @@ export class AddonQtypeEssayHandler implements CoreQuestionHandler {
         }
     }
 
+    countMissingFiles(question: CoreQuestionRecord, owner: CoreQuestionOwner): number {
+        return this.files.countMissing(question, owner);
+    }
+
     /**
      * The areas that the site gave for the text's files and for the attachments are new ones by now. Only the files take time: the answers
      * are ready before.

@@ -52,6 +52,9 @@ export interface CoreQuestionHandler extends CoreDelegateHandler {
         owner: CoreQuestionOwner,
     ): void | Promise<void>;
 
+    /** How many files that were added on screen have still to be uploaded. */
+    countMissingFiles?(question: CoreQuestionRecord, owner: CoreQuestionOwner): number;
+
     /** Whether an answer may stand in no field on screen, until `prepareAnswers` adds it. */
     hidesAnswers?(): boolean;
 
@@ -146,6 +149,10 @@ export class CoreQuestionDelegate extends CoreDelegate<CoreQuestionHandler> {
         owner: CoreQuestionOwner,
     ): Promise<void> {
         await this.executeFunctionOnEnabled(keyOf(question), 'prepareAnswers', [question, answers, offline, owner]);
+    }
+
+    countMissingFiles(question: CoreQuestionRecord, owner: CoreQuestionOwner): number {
+        return this.executeFunctionOnEnabled(keyOf(question), 'countMissingFiles', [question, owner]) ?? 0;
     }
 
     hidesAnswers(question: CoreQuestionRecord): boolean {

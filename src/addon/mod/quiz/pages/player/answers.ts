@@ -47,6 +47,8 @@ export interface AddonModQuizShown {
     form: () => HTMLFormElement | undefined;
     /** Hears of the first refusal of answers that are saved on the way, until some are taken again. */
     noteRefusal?: (error: unknown) => void;
+    /** Whether the page is handed in as soon as its files are up. */
+    isLeaving?: () => boolean;
 }
 
 /** How answers leave the page. */
@@ -259,6 +261,19 @@ export class AddonModQuizAnswers {
     /** Whether no file is still on its way. */
     hasAllFiles(): boolean {
         return this.changes.isUploaded();
+    }
+
+    /** How many files have still to be uploaded. */
+    countMissingFiles(): number {
+        return this.shown
+            .questions()
+            .reduce((count, question) => count + this.types.countMissingFiles(question, this.getOwner()), 0);
+    }
+
+    /** Completes when the files of the page are up, or one fails. People may go on working meanwhile. */
+    async bringFiles(): Promise<void> {
+        const missing = this.shown.questions().filter(({ slot }) => !this.changes.isUploaded(slot));
+        await Promise.all(missing.map((question) => this.uploadOnce(question)));
     }
 
     /** What the site is not known to have of the page. */
@@ -667,14 +682,8 @@ export class AddonModQuizAnswers {
         const { slot } = question;
         let pause = UPLOAD_PAUSE / 2;
         while (this.shown.questions().includes(question) && !this.changes.isUploaded(slot)) {
-            const files = this.changes.countFiles(slot);
-            const answers = Object.fromEntries(
-                Object.entries(this.read()).filter(([name]) => getQuestionSlotFromName(name) === slot),
-            );
-            this.changes.takeOver(slot, answers);
             try {
-                await this.types.prepareAnswers(question, answers, false, this.getOwner());
-                this.changes.noteUploaded(slot, files);
+                await this.uploadOnce(question);
             } catch (error) {
                 if (this.utils.isWebServiceError(error)) {
                     // The user hears of it when the page is handed in.
@@ -685,9 +694,20 @@ export class AddonModQuizAnswers {
             }
         }
         // A photo may be nowhere else, and the app gone in a moment.
-        if (this.changes.isUploaded()) {
+        if (this.changes.isUploaded() && !this.shown.isLeaving?.()) {
             this.saveNow();
         }
+    }
+
+    private async uploadOnce(question: AddonModQuizQuestionWSData): Promise<void> {
+        const { slot } = question;
+        const files = this.changes.countFiles(slot);
+        const answers = Object.fromEntries(
+            Object.entries(this.read()).filter(([name]) => getQuestionSlotFromName(name) === slot),
+        );
+        this.changes.takeOver(slot, answers);
+        await this.types.prepareAnswers(question, answers, false, this.getOwner());
+        this.changes.noteUploaded(slot, files);
     }
 
     private saveNow(): void {

@@ -80,6 +80,9 @@ const SUMMARY = -1;
 /** How people begin to answer. Screen readers send nothing but a click. */
 const TOUCHES = ['pointerdown', 'keydown', 'click'];
 
+/** How people work on a page. Who only scrolls does not. */
+const WORK = ['click', 'input', 'change', 'core-attachments-change'];
+
 /** Milliseconds between two hand-ins of an attempt whose time is up, if the first one fails at once. */
 const END_PAUSE = 3000;
 /** How often what was left of an attempt is sent before people go on with what the site has. */
@@ -147,6 +150,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** Whether answers are on their way. Nothing can be changed meanwhile. */
     protected readonly isBusy = signal(false);
 
+    /** There while somebody who wants to go on waits for files, with the number that was missing. The page can be used meanwhile. */
+    private readonly leaving = signal<{ missing: number } | undefined>(undefined);
+    /** How much of these files is up, in percent; 0 also where nobody can tell. */
+    protected readonly uploaded = computed(() => {
+        const leaving = this.leaving();
+
+        return leaving && Math.round(100 * (1 - this.answers.countMissingFiles() / leaving.missing) || 0);
+    });
+
     protected readonly isSequential = computed(() => !!this.play() && this.quizzes.isNavigationSequential(this.play()!.quiz));
     protected readonly previousPage = computed(() => (this.isSequential() ? -1 : (this.play()?.attempt.currentpage ?? 0) - 1));
     protected readonly canReturn = computed(() => {
@@ -200,6 +212,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         list: this.list,
         form: () => this.form()?.nativeElement,
         noteRefusal: (error) => void this.utils.ignoreErrors(this.passRules(error)),
+        isLeaving: () => !!this.leaving(),
     });
     protected readonly autoSave = this.answers.autoSave;
     protected readonly component = AddonModQuizProvider.COMPONENT;
@@ -237,6 +250,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             for (const touch of TOUCHES) {
                 // Before a question hears of it, and changes.
                 form?.addEventListener(touch, (event) => this.answers.noteTouch(event), true);
+            }
+            for (const work of WORK) {
+                form?.addEventListener(work, () => this.stay(), true);
             }
         });
     }
@@ -282,6 +298,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** Nobody waits for the site whose answers the device keeps: from there they go by themselves. */
     async ionViewCanLeave(isCovered: boolean): Promise<void> {
+        this.stay();
         await this.awaitEnding();
         if (!(await this.answers.keep())) {
             await this.utils.ignoreErrors(this.insist(() => this.handInPage()));
@@ -550,13 +567,45 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             this.goTo(slot);
         };
         try {
-            await this.insist(() => this.work(() => this.bridgeGap(task)));
+            if (page === this.play()!.attempt.currentpage || (await this.awaitFiles())) {
+                await this.insist(() => this.work(() => this.bridgeGap(task)));
+            }
         } catch (error) {
             this.screen.showError(error, `addon.mod_quiz.${isHandedIn ? 'errorgetquestions' : 'errorsaveattempt'}`);
             if (isHandedIn) {
                 void this.answers.catchUp();
             }
         }
+    }
+
+    /** Waits until the files of the page are up. Gives whether its user still wants to go on, and has not worked on it meanwhile. */
+    private async awaitFiles(): Promise<boolean> {
+        if (this.play()!.offline || this.answers.hasAllFiles()) {
+            return true;
+        }
+        const leaving = { missing: this.answers.countMissingFiles() };
+        const isLeaving = () => this.leaving() === leaving;
+        this.leaving.set(leaving);
+        try {
+            await this.bridgeGap(() => this.answers.bringFiles());
+
+            return isLeaving();
+        } catch (error) {
+            if (isLeaving()) {
+                throw error;
+            }
+
+            // Files that are added go up again by themselves.
+            return false;
+        } finally {
+            if (isLeaving()) {
+                this.stay();
+            }
+        }
+    }
+
+    private stay(): void {
+        this.leaving.set(undefined);
     }
 
     protected async openNavigation(): Promise<void> {
@@ -628,6 +677,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             void this.modals.closeTopOverlay();
         }
         // Nothing more can be answered, whatever comes of it.
+        this.stay();
         this.workCount++;
         this.isBusy.set(true);
         try {
