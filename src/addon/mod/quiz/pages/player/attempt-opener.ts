@@ -1,7 +1,8 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCanceledError } from '@classes/canceled-error';
-import type { CoreScreen } from '@navigation/screen';
+import type { NavController, NavPage } from '@navigation/nav-controller';
+import type { CoreHeld, CoreScreen } from '@navigation/screen';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -31,6 +32,12 @@ export interface AddonModQuizOpened {
     access: Promise<AddonModQuizAttemptAccessInformation>;
 }
 
+/** Where an attempt is answered. */
+interface Place {
+    nav: NavController;
+    page: NavPage;
+}
+
 /** Finds the attempt that the user goes on with, or starts one, once the rules of the quiz have what they want to know. */
 @Service()
 export class AddonModQuizAttemptOpener {
@@ -41,6 +48,23 @@ export class AddonModQuizAttemptOpener {
     private readonly rules = inject(AddonModQuizAccessRuleDelegate);
     private readonly sync = inject(AddonModQuizSyncProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    /** By account and attempt. */
+    private readonly places = new Map<string, Place>();
+
+    /**
+     * Has an attempt be answered in one place: what a page in another tab still shows would take the place of newer answers. So that page
+     * goes, and leaves to the device what the site has not got.
+     */
+    settle({ attempt, siteId }: AddonModQuizPlay, place: Place): CoreHeld & { moving?: Promise<unknown> } {
+        const key = `${siteId}#${attempt.id}`;
+        const before = this.places.get(key);
+        this.places.set(key, place);
+
+        return {
+            moving: before && before.page !== place.page ? before.nav.remove(before.page) : undefined,
+            end: () => void (this.places.get(key) === place && this.places.delete(key)),
+        };
+    }
 
     /** @param isContinuing Whether the user only wants to go on with an attempt, and not to begin one. */
     async open(
