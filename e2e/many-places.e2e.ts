@@ -5,6 +5,7 @@ import type { RunningDemoSite } from '../demo-site/server.ts';
 import { EXAM, player as players, readAttempt } from './exams.ts';
 import { offerServices } from './services.ts';
 import {
+    beforeAnswer,
     courseButton,
     dialog,
     expect,
@@ -226,8 +227,14 @@ for (const way of ['Next', 'Back']) {
         await app.getByRole('button', { name: 'Between the tides' }).click();
         await app.locator('ion-modal').getByText('Quizzes for the harbour', { exact: true }).click();
         await app.getByRole('button', { name: new RegExp(`^${EXAM}`) }).click();
+        // Whoever does not wait for a slow site, and writes on, is not disturbed when it answers.
+        const open = () => app.getByRole('button', { name: 'Go on with your attempt' }).click();
+        await beforeAnswer(site, 'mod_quiz_get_attempt_data', open, () => openTab(app, 'Notifications'));
+        await player.getByRole('textbox').press('End');
+        await player.getByRole('textbox').pressSequentially(', I think', { delay: 200 });
+        await openTab(app, 'Home');
         await goOn();
-        await expect(player.getByRole('textbox')).toHaveValue('Granny knot');
+        await expect(player.getByRole('textbox')).toHaveValue('Granny knot, I think');
         await answer('Reef knot', 'Bowline');
         await player.getByRole('button', { name: way, exact: true }).click();
         await expect(player.getByLabel('Bowline')).toHaveCount(0);

@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreCanceledError } from '@classes/canceled-error';
 import type { NavController, NavPage } from '@navigation/nav-controller';
-import type { CoreHeld, CoreScreen } from '@navigation/screen';
+import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -19,6 +19,7 @@ import type {
     AddonModQuizQuizWSData,
 } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
+import { awaitStorage } from './kept-answers';
 
 const { JustRead } = CoreSitesReadingStrategy;
 
@@ -53,17 +54,26 @@ export class AddonModQuizAttemptOpener {
 
     /**
      * Has an attempt be answered in one place: what a page in another tab still shows would take the place of newer answers. So that page
-     * goes, and leaves to the device what the site has not got.
+     * goes, and leaves to the device what the site has not got. While people are still there, this waits.
+     *
+     * @return Whether there was another place.
      */
-    settle({ attempt, siteId }: AddonModQuizPlay, place: Place): CoreHeld & { moving?: Promise<unknown> } {
+    async settle({ attempt, siteId }: AddonModQuizPlay, place: Place, screen: CoreScreen): Promise<boolean> {
         const key = `${siteId}#${attempt.id}`;
-        const before = this.places.get(key);
-        this.places.set(key, place);
+        const findOther = () => [this.places.get(key)].find((other) => other && other.page !== place.page);
+        const wasElsewhere = !!findOther();
+        if (wasElsewhere) {
+            await new Promise<void>((resolve) => screen.whenOnScreen(resolve));
+        }
+        const other = findOther();
+        screen.hold(() => {
+            this.places.set(key, place);
 
-        return {
-            moving: before && before.page !== place.page ? before.nav.remove(before.page) : undefined,
-            end: () => void (this.places.get(key) === place && this.places.delete(key)),
-        };
+            return { end: () => void (this.places.get(key) === place && this.places.delete(key)) };
+        });
+        await (other && awaitStorage(other.nav.remove(other.page)));
+
+        return wasElsewhere;
     }
 
     /** @param isContinuing Whether the user only wants to go on with an attempt, and not to begin one. */

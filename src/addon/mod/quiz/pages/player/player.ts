@@ -315,9 +315,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             this.rules.set(rules);
             const place = { nav: this.nav, page: this.page };
             // Offline, each page takes up what there is when people come back to it.
-            const moving = play.offline ? undefined : this.screen.hold(() => this.opener.settle(play, place)).moving;
-            await (moving && awaitStorage(moving));
-            const isCurrent = play.offline || !(hasLeft || moving) || !(await this.sendLeft(page));
+            const wasElsewhere = !play.offline && (await this.opener.settle(play, place, this.screen));
+            const isCurrent = play.offline || !(hasLeft || wasElsewhere) || !(await this.sendLeft(page));
             const [{ endtime }] = await Promise.all([
                 access,
                 page && isCurrent
