@@ -2,8 +2,10 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
+import { EXAM, player as players, readAttempt } from './exams.ts';
 import { offerServices } from './services.ts';
 import {
+    beforeAnswer,
     courseButton,
     dialog,
     expect,
@@ -190,3 +192,67 @@ test('a conversation that was left while it still came in is not read', { tag: '
     await expect(talk(app, 'Jonas')).toContainText('Are you there?');
     await expect.poll(() => count('mark_all')).toBeGreaterThan(0);
 });
+
+for (const way of ['Next', 'Back']) {
+    test(`an exam that is open in two tabs has what was answered last, left by "${way}"`, async ({ app, site }) => {
+        const player = players(app).filter({ visible: true });
+        const answer = async (knot: string, choice: string) => {
+            await player.getByRole('textbox').fill(knot);
+            await player.getByLabel(choice).check();
+        };
+        /** Wherever the exam was left. */
+        const goOn = async () => {
+            const button = app.getByRole('button', { name: 'Go on with your attempt' }).filter({ visible: true });
+            await expect(player.or(button)).toBeVisible();
+            if (await button.isVisible()) {
+                await button.click();
+            }
+            const previous = player.getByRole('button', { name: 'Previous' });
+            await expect(player.getByRole('textbox')).toBeVisible();
+            if (await previous.isVisible()) {
+                await previous.click();
+            }
+            await expect(player.getByLabel('Bowline')).toBeVisible();
+        };
+        await logInAs(app, site);
+        site.control.notify('student', { subject: 'The exam is open', text: 'Good luck', about: EXAM });
+        await openTab(app, 'Notifications');
+        await app.getByRole('article').filter({ hasText: 'The exam is open' }).getByRole('button', { name: 'View' }).click();
+        await app.getByRole('button', { name: 'Start the quiz' }).click();
+        await app.locator('page-addon-mod-quiz-preflight-modal').getByRole('button', { name: 'Start the attempt' }).click();
+        await answer('Granny knot', 'Clove hitch');
+
+        await openTab(app, 'Home');
+        await courseButton(app).click();
+        await app.getByRole('button', { name: 'Between the tides' }).click();
+        await app.locator('ion-modal').getByText('Quizzes for the harbour', { exact: true }).click();
+        await app.getByRole('button', { name: new RegExp(`^${EXAM}`) }).click();
+        // Whoever does not wait for a slow site, and writes on, is not disturbed when it answers.
+        const open = () => app.getByRole('button', { name: 'Go on with your attempt' }).click();
+        await beforeAnswer(site, 'mod_quiz_get_attempt_data', open, () => openTab(app, 'Notifications'));
+        await player.getByRole('textbox').press('End');
+        await player.getByRole('textbox').pressSequentially(', I think', { delay: 200 });
+        await openTab(app, 'Home');
+        await goOn();
+        await expect(player.getByRole('textbox')).toHaveValue('Granny knot, I think');
+        await answer('Reef knot', 'Bowline');
+        await player.getByRole('button', { name: way, exact: true }).click();
+        await expect(player.getByLabel('Bowline')).toHaveCount(0);
+
+        await openTab(app, 'Notifications');
+        await goOn();
+        await player.getByRole('button', { name: 'Next' }).click();
+        await expect(player.getByText('Draw your course')).toBeVisible();
+        expect(readAttempt(site).answers).toEqual(['0', 'Reef knot']);
+
+        // And the other way round.
+        await goOn();
+        await answer('Sheet bend', 'Reef knot');
+        await openTab(app, 'Home');
+        await goOn();
+        await player.getByRole('button', { name: 'Next' }).click();
+        await expect(player.getByText('Draw your course')).toBeVisible();
+        expect(readAttempt(site).answers).toEqual(['1', 'Sheet bend']);
+        await expect(dialog(app)).toHaveCount(0);
+    });
+}

@@ -1,7 +1,7 @@
 // What becomes of what people have asked for when their line is gone for a while, and delivers late what was on its way.
 import { setTimeout } from 'node:timers/promises';
 
-import { openExam, player, readAttempt } from './exams.ts';
+import { EXAM, openExam, player, readAttempt } from './exams.ts';
 import { test } from './line.ts';
 import { courseButton, dialog, expect, goOffline, launch, logInAs, screen } from './support.ts';
 
@@ -102,4 +102,33 @@ test('an exam that was handed in is over, and says so @chromium', async ({ app, 
     await expect.poll(() => readAttempt(site).state).toBe('finished');
     await expect(player(app)).toHaveCount(0);
     await expect(dialog(app)).toHaveCount(0);
+});
+
+test('the last words of an exam count also if the phone had slept, and woke without a line @chromium', async ({
+    page,
+    site,
+    line,
+}) => {
+    /** In seconds. */
+    const [time, sleep] = [60, 8];
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    site.control.changeModule(site.control.findModule(EXAM), { settings: { timelimit: time } });
+    await logInAs(page, site);
+    await openExam(page, site, 'Start the quiz');
+    const end = 1000 * (readAttempt(site).started + time - sleep);
+    const until = (left: number) => setTimeout(end - left * 1000 - Date.now());
+    await player(page).getByRole('textbox').fill('Reef');
+
+    await until(20);
+    await line.lose();
+    site.control.setClock(sleep);
+    await page.clock.setSystemTime(Date.now() + sleep * 1000);
+    await page.evaluate(() => document.dispatchEvent(new Event('resume')));
+    await until(5);
+    await player(page).getByRole('textbox').fill('Reef knot');
+    await until(-3);
+    await line.deliver();
+    await expect.poll(() => readAttempt(site)).toMatchObject({ state: 'finished', answers: ['Reef knot'] });
 });

@@ -1,6 +1,7 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCanceledError } from '@classes/canceled-error';
+import type { NavController, NavPage } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
@@ -18,6 +19,7 @@ import type {
     AddonModQuizQuizWSData,
 } from '../../providers/records';
 import { CoreSiteClockProvider } from '@providers/site-clock';
+import { awaitStorage } from './kept-answers';
 
 const { JustRead } = CoreSitesReadingStrategy;
 
@@ -31,6 +33,12 @@ export interface AddonModQuizOpened {
     access: Promise<AddonModQuizAttemptAccessInformation>;
 }
 
+/** Where an attempt is answered. */
+interface Place {
+    nav: NavController;
+    page: NavPage;
+}
+
 /** Finds the attempt that the user goes on with, or starts one, once the rules of the quiz have what they want to know. */
 @Service()
 export class AddonModQuizAttemptOpener {
@@ -41,6 +49,32 @@ export class AddonModQuizAttemptOpener {
     private readonly rules = inject(AddonModQuizAccessRuleDelegate);
     private readonly sync = inject(AddonModQuizSyncProvider);
     private readonly utils = inject(CoreUtilsProvider);
+    /** By account and attempt. */
+    private readonly places = new Map<string, Place>();
+
+    /**
+     * Has an attempt be answered in one place: what a page in another tab still shows would take the place of newer answers. So that page
+     * goes, and leaves to the device what the site has not got. While people are still there, this waits.
+     *
+     * @return Whether there was another place.
+     */
+    async settle({ attempt, siteId }: AddonModQuizPlay, place: Place, screen: CoreScreen): Promise<boolean> {
+        const key = `${siteId}#${attempt.id}`;
+        const findOther = () => [this.places.get(key)].find((other) => other && other.page !== place.page);
+        const wasElsewhere = !!findOther();
+        if (wasElsewhere) {
+            await new Promise<void>((resolve) => screen.whenOnScreen(resolve));
+        }
+        const other = findOther();
+        screen.hold(() => {
+            this.places.set(key, place);
+
+            return { end: () => void (this.places.get(key) === place && this.places.delete(key)) };
+        });
+        await (other && awaitStorage(other.nav.remove(other.page)));
+
+        return wasElsewhere;
+    }
 
     /** @param isContinuing Whether the user only wants to go on with an attempt, and not to begin one. */
     async open(

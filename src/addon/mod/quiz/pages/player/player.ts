@@ -330,7 +330,10 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             }
             this.play.set(play);
             this.rules.set(rules);
-            const isCurrent = play.offline || !hasLeft || !(await this.sendLeft(page));
+            const place = { nav: this.nav, page: this.page };
+            // Offline, each page takes up what there is when people come back to it.
+            const wasElsewhere = !play.offline && (await this.opener.settle(play, place, this.screen));
+            const isCurrent = play.offline || !(hasLeft || wasElsewhere) || !(await this.sendLeft(page));
             const [{ endtime }] = await Promise.all([
                 access,
                 page && isCurrent
@@ -372,10 +375,29 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
      * not know any more how much has passed. Never fails.
      */
     private async keepTime(): Promise<void> {
-        const isOpen = !!this.knownEnd && this.canReturn() && !this.isOver;
-        if (isOpen && !this.clock.isKnown(this.siteId) && !this.isPast(ON_THE_WAY)) {
-            await this.utils.ignoreErrors(this.learnTime());
+        if (this.knownEnd && !this.clock.isKnown(this.siteId)) {
+            // A hand-in that left minutes before them may still overtake the last answers.
+            await this.utils.ignoreErrors(this.mayAsk(2 * GRACE).then((mayAsk) => (mayAsk ? this.learnTime() : undefined)));
         }
+    }
+
+    /**
+     * Whether the site can be asked about the attempt. What leaves on a dead line may arrive after the end, and close the attempt. So near the
+     * end first goes a question that does no harm then.
+     *
+     * @param near So many milliseconds before the end.
+     */
+    private async mayAsk(near = GRACE): Promise<boolean> {
+        if (this.isPast(near) && this.isAnswered(ON_THE_WAY)) {
+            await this.quizzes.getQuizAccessInformation(this.play()!.quiz.id, this.getFreshOptions());
+        }
+
+        return this.isAnswered(ON_THE_WAY);
+    }
+
+    /** Whether people are at it, and have time left, also some milliseconds later. */
+    private isAnswered(later = 0): boolean {
+        return this.canReturn() && !this.isOver && !this.screen.isGone && !this.isPast(later);
     }
 
     /** The site tells its time with a hand-in, even of nothing. Who goes on with an attempt would not hear of it before the next page. */
@@ -391,14 +413,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** Takes over the end that the site knows now: some get more time while they are at it. Nobody waits for that. Never fails. */
     protected async followEnd(): Promise<void> {
         await this.keepTime();
-        const isOpen = () => this.canReturn() && !this.isOver && !this.screen.isGone;
-        const { quiz } = this.play()!;
-        const options = this.getFreshOptions();
         try {
-            // What leaves on a dead line may arrive after the end, and close the attempt. So first goes a question that does no harm then.
-            await (this.isPast(GRACE) && !this.isPast(ON_THE_WAY) && this.quizzes.getQuizAccessInformation(quiz.id, options));
-            const endtime = isOpen() && !this.isPast(ON_THE_WAY) ? await this.readEnd() : undefined;
-            if (endtime !== undefined && isOpen() && !this.isPast()) {
+            const endtime = (await this.mayAsk()) ? await this.readEnd() : undefined;
+            if (endtime !== undefined && this.isAnswered()) {
                 this.hearEnd(endtime);
             }
         } catch {
