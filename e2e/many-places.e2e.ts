@@ -1,5 +1,5 @@
 // One person with several conversations, accounts and forms at once, led to and fro by notifications and links.
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { EXAM, player as players, readAttempt } from './exams.ts';
@@ -163,6 +163,83 @@ test('whoever is led between conversations, forms and accounts finds each text w
 
     await tapPush(app, 'Jonas Lindqvist', STUDENT);
     await expect(field(app, 'Amara')).toHaveValue('From Jonas');
+});
+
+test('what was written under a notification and sent through the course is not sent again', async ({ app, site }) => {
+    const find = (name: string) => screen(app, name).filter({ visible: true });
+    const press = (place: Locator, name: string) => place.getByRole('button', { name, exact: true }).first().click();
+    const count = (call: string) => site.control.calls().filter((name) => name === call).length;
+    const write = async (form: Locator, text: string) => {
+        const field = form.locator('[contenteditable=true]');
+        await expect(field).toBeVisible();
+        await field.fill(text);
+        // Otherwise the draft is stored a second later.
+        await app.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    };
+    const places = [
+        {
+            about: 'A forum',
+            begin: 'Start a discussion',
+            page: 'addon-mod-forum-new-discussion',
+            name: 'Subject',
+            send: 'Send',
+            call: 'mod_forum_add_discussion',
+        },
+        {
+            about: 'Plants of the shore',
+            begin: 'Add an entry',
+            page: 'addon-mod-data-edit',
+            name: 'Name',
+            send: 'Save',
+            call: 'mod_data_add_entry',
+        },
+    ];
+    for (const { about } of places) {
+        site.control.notify('student', { subject: `See ${about}`, text: 'Hello?', about });
+    }
+    await logInAs(app, site);
+    await openTab(app, 'Notifications');
+    for (const { about, begin, page, name, send, call } of places) {
+        const form = find(page);
+        const list = find('course-module-index').last();
+        const openThroughCourse = async () => {
+            await followLink(app, site.control.findAddress(about), list);
+            await expect(form).toHaveCount(0);
+            await press(list, begin);
+        };
+        const notice = app.getByRole('article').filter({ hasText: `See ${about}` });
+        await notice.getByRole('button', { name: 'View' }).click();
+        await press(list, begin);
+        await form.getByLabel(name, { exact: true }).fill('Oarweed');
+        await write(form, 'Like a hand');
+
+        await openThroughCourse();
+        await expect(form.getByLabel(name, { exact: true })).toHaveValue('Oarweed');
+        await expect(form.locator('[contenteditable=true]')).toHaveText('Like a hand');
+        await write(form, 'Like a hand with fingers');
+        await press(form, send);
+        await expect(form).toHaveCount(0);
+        await openTab(app, 'Notifications');
+        await expect(form).toHaveCount(0);
+        await expect(list.getByText('Oarweed').first()).toBeVisible();
+        expect(count(call)).toBe(1);
+
+        // What stands in one place alone is for another time.
+        await press(list, begin);
+        await form.getByLabel(name, { exact: true }).fill('Dulse');
+        await write(form, 'Red');
+        await openThroughCourse();
+        await expect(form.getByLabel(name, { exact: true })).toHaveValue('Dulse');
+        await write(form, 'Is it ripe?');
+        await press(form, send);
+        await expect(form).toHaveCount(0);
+        await openTab(app, 'Notifications');
+        await expect(form.locator('[contenteditable=true]')).toHaveText('Red');
+        await press(form, send);
+        await expect.poll(() => count(call)).toBe(3);
+        await expect(form).toHaveCount(0);
+        await press(list, 'Back');
+    }
 });
 
 test('a conversation that was left while it still came in is not read', { tag: '@chromium' }, async ({ app, site }) => {

@@ -376,3 +376,30 @@ test('private files are listed, opened and added, and without a network what was
     await list.getByRole('button', { name: 'Upload a file' }).click();
     await expect(dialog(app)).toContainText('You have to be online to upload files.');
 });
+
+test('the browser asks before it closes on a file that is still going up, and not after that', async ({ app, site }) => {
+    await logInAs(app, site);
+    await openWriting(app);
+    const page = screen(app, 'examples-writing');
+    const asked: string[] = [];
+    app.on('dialog', (question) => {
+        asked.push(question.type());
+        void question.dismiss();
+    });
+    const { control } = site;
+    const isUnderWay = () => control.requests().some(({ path, status }) => path.endsWith('/upload.php') && !status);
+    control.slow(15_000, '/webservice/upload.php');
+    await page.getByRole('button', { name: 'Add file' }).click();
+    await chooseFile(app, 'film.txt');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await expect.poll(isUnderWay).toBe(true);
+    // Whoever does not want to wait for it is let go.
+    await expect(app.locator('ion-loading')).toHaveCount(0);
+    expect(isUnderWay()).toBe(true);
+    await app.close({ runBeforeUnload: true });
+    await expect.poll(() => asked).toEqual(['beforeunload']);
+
+    await expect(page.getByText('Saved on this device')).toHaveCount(0);
+    await Promise.all([app.waitForEvent('close'), app.close({ runBeforeUnload: true })]);
+    expect(asked).toHaveLength(1);
+});

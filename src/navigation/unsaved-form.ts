@@ -21,6 +21,13 @@ export const hasBegunForm = async (): Promise<boolean> =>
 export const keepForms = (): Promise<unknown> =>
     Promise.allSettled([...forms].filter((form) => form.isUnkept()).map((form) => form.keep()));
 
+/** Closes a form all of which went from another one, since both had the same draft. It would be sent again. */
+export const endSentForm = (element: HTMLFormElement): unknown =>
+    [...forms]
+        .find((form) => form.isOf(element))
+        ?.sentElsewhere()
+        .catch(() => undefined);
+
 /** What a form says of itself. */
 export interface CoreUnsavedFormOptions {
     /** The form's element, by which editors know their form: `viewChild<ElementRef<HTMLFormElement>>('form')`. */
@@ -33,6 +40,8 @@ export interface CoreUnsavedFormOptions {
     keep?(): Promise<unknown>;
     /** What people are asked before they lose it, if it is not the usual question. */
     question?: string;
+    /** Closes it after another form has sent the same. Without it the form stays as it is. */
+    close?(): unknown;
     /** Whether something else asks about it, as the script of a site's template does. */
     isPart?(): boolean;
 }
@@ -138,6 +147,21 @@ export class CoreUnsavedForm implements CorePagePart {
     saved(isSent: boolean): void {
         this.isSettled = true;
         this.domUtils.triggerFormSubmittedEvent(this.options.element(), isSent, this.siteId);
+    }
+
+    isOf(element: HTMLFormElement): boolean {
+        return this.options.element()?.nativeElement === element;
+    }
+
+    /** All that drafts hold of it was sent from another form. */
+    async sentElsewhere(): Promise<void> {
+        const { close, isPart } = this.options;
+        // A photo for which the device had no room in the drafts is here alone.
+        const isHeld = [...forms].some((form) => form !== this && form.page === this.page && form.isUnkept());
+        if (close && !isPart?.() && !isHeld && !this.isOnItsWay() && (await this.hasBegun())) {
+            this.saved(true);
+            await close();
+        }
     }
 
     /** What it was to change is on the site without that. The drafts stay, and nobody is asked about what they hold. */

@@ -28,6 +28,16 @@ const MAX_SILENCE = 30000;
 /** Ends the uploads of what it is set for, once it is somebody else who brings the files. */
 export const uploadsEnd = new AsyncVariable<AbortSignal | undefined>();
 
+let uploads = 0;
+
+/** Whether a file is going up. If the app ended now, it would go on only when people open it again, maybe too late. */
+export const isUploading = (): boolean => uploads > 0;
+window.addEventListener('beforeunload', (event) => {
+    if (isUploading()) {
+        event.preventDefault();
+    }
+});
+
 /** How the site refuses a file. */
 interface UploadRefusal {
     error?: string;
@@ -94,6 +104,7 @@ export class CoreWSTransfers {
             throw this.translate('core.networkerrormsg');
         }
 
+        uploads++;
         try {
             const result = await this.wakefulness.during(() => this.send(path, options, preSets, onProgress));
             let file: CoreWSUploadFileResult;
@@ -113,6 +124,8 @@ export class CoreWSTransfers {
         } catch (error) {
             this.logger.error('Error while uploading file', path, describeError(error));
             throw error;
+        } finally {
+            uploads--;
         }
     }
 

@@ -244,6 +244,23 @@ describe('A form of an activity', () => {
         expect(isHeld()).toBe(true);
     });
 
+    it.each([
+        ['The same draft', 'The same draft', true],
+        ['Half a wor', 'Half a word, and <b>more</b>', true],
+        ['我看见了', '我看见了一只螃蟹', true],
+        ['Another thought', 'A quick question', false],
+        ['Fine 👍', 'Fine', false],
+        ['no', 'I know', false],
+    ])('with "%s" ends when "%s" is sent from the same draft in another place: %s', async (held, sent, isEnded) => {
+        const here = await open();
+        await writeInEditor(here.element, held);
+        const ended = vi.spyOn(here.page.work['unsaved'], 'sentElsewhere').mockResolvedValue();
+        const there = await open();
+        await writeInEditor(there.element, sent);
+        expect(await there.page.send()).toBe(true);
+        expect(ended).toHaveBeenCalledTimes(Number(isEnded));
+    });
+
     it('has the browser ask before the window goes with what no draft keeps', async () => {
         const { page, element } = await open();
         await writeInEditor(element, 'Kept as a draft');

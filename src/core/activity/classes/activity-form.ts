@@ -88,6 +88,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
     private readonly unsaved = new CoreUnsavedForm({
         element: () => this.options.element(),
         hasChanged: () => this.hasChanges(),
+        close: () => this.leave(true),
         isPart: () => !!this.options.isPart?.(),
         // Files tell it themselves.
         isUnkept: () => this.hasChanged((control) => !this.drafts.keeps(control) && !this.getChoices().includes(control)),

@@ -129,7 +129,20 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     }
 
     isIn(form: HTMLFormElement | undefined): boolean {
-        return !!form && form === this.owner?.element.closest('form');
+        return !!form && form === this.getForm();
+    }
+
+    getForm(): HTMLFormElement | null | undefined {
+        return this.owner?.element.closest('form');
+    }
+
+    /** Tells the draft from all others, also from those of other accounts. */
+    getName(): string {
+        return JSON.stringify([this.siteId, this.getKey()]);
+    }
+
+    getText(): string {
+        return this.owner?.control.value ?? '';
     }
 
     keeps(control: AbstractControl): boolean {
@@ -138,7 +151,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
 
     /** The user has changed the text. */
     textChanged(): void {
-        this.drafts.takeUpForm(this.owner?.element.closest('form'));
+        this.drafts.takeUpForm(this.getForm());
         this.isFinished = false;
         this.storeTimer ??= setTimeout(() => {
             this.storeTimer = undefined;

@@ -2,6 +2,7 @@ import { Service } from '@angular/core';
 import type { AbstractControl } from '@angular/forms';
 import { Subject } from 'rxjs';
 
+import { endSentForm } from '@navigation/unsaved-form';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import type { CoreFormRef } from '@providers/utils/dom-types';
 
@@ -57,16 +58,35 @@ export class CoreEditorDrafts {
 
     /**
      * Has a form sent, with the drafts of all its editors. Nobody can write in it until that is over: it would not be sent, and go with
-     * the form.
+     * the form. Other forms that hold the same drafts, and nothing else, end with it.
      */
     async sendForm<T>(form: CoreFormRef, send: (draft: CoreOutboxDraft) => Promise<T>): Promise<T> {
         const element = form?.nativeElement;
         const keepers = [...this.keepers].filter((keeper) => keeper.isIn(element));
+        const sent = new Map(keepers.map((keeper) => [keeper.getName(), keeper.getText()]));
         element?.toggleAttribute('inert', true);
         try {
-            return await this.send(await Promise.all(keepers.map((keeper) => keeper.handOver())), send);
+            const answer = await this.send(await Promise.all(keepers.map((keeper) => keeper.handOver())), send);
+            this.endOthers(element, sent);
+
+            return answer;
         } finally {
             element?.toggleAttribute('inert', false);
+        }
+    }
+
+    /** People may have opened the same form in another place, where what they wrote stands too. Whatever is only there stays. */
+    private endOthers(element: HTMLFormElement | undefined, sent: ReadonlyMap<string, string>): void {
+        const others = [...this.keepers].filter((keeper) => !keeper.isIn(element));
+        const forms = new Set(others.filter((keeper) => sent.has(keeper.getName())).map((keeper) => keeper.getForm()));
+        for (const form of forms) {
+            const isSent = others
+                .filter((keeper) => keeper.getForm() === form)
+                .every((keeper) => isHeldIn(sent.get(keeper.getName()) ?? '', keeper.getText()));
+            // Who is about to write there goes on.
+            if (form && isSent && !form.contains(document.activeElement)) {
+                endSentForm(form);
+            }
         }
     }
 
@@ -81,3 +101,13 @@ export class CoreEditorDrafts {
         }
     }
 }
+
+/** Whether all of one text stands in another, which may have been written on, finished or put into other markup. */
+function isHeldIn(text: string, one: string): boolean {
+    const words = ` ${readWords(text).join(' ')}`;
+
+    return one === text || readWords(one).every((word) => words.includes(` ${word}`));
+}
+
+/** Signs count too: an answer may be no more than a thumb. */
+const readWords = (text: string): string[] => text.replace(/&\w+;/g, ' ').match(/[\p{L}\p{M}\p{N}]+|\p{S}/gu) ?? [];

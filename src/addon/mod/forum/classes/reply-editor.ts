@@ -190,7 +190,7 @@ export class AddonModForumReplyEditor {
         );
     }
 
-    private closeForm(): void {
+    closeForm(): void {
         this.reply.set(undefined);
         this.isPrivate.set(false);
         this.endEditing();

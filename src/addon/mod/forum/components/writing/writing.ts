@@ -8,6 +8,7 @@ import {
     input,
     OnChanges,
     OnInit,
+    output,
     SimpleChanges,
     viewChild,
 } from '@angular/core';
@@ -121,6 +122,8 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
     readonly placeholder = input('addon.mod_forum.replyplaceholder');
     readonly canAttach = input(true);
     readonly allowOffline = input(true);
+    /** All that stands here went from another form with the same draft. */
+    readonly sentElsewhere = output();
 
     protected readonly component = AddonModForumProvider.COMPONENT;
     protected readonly SUBJECT_ID = SUBJECT_ID;
@@ -143,6 +146,7 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
     private readonly unsaved = new CoreUnsavedForm({
         element: this.formElement,
         hasChanged: () => this.hasChanged(),
+        close: () => this.sentElsewhere.emit(),
         isUnkept: () => false,
     });
     readonly isSaving = this.unsaved.isOnItsWay.asReadonly();

@@ -228,7 +228,7 @@ export class AddonModForumNewDiscussionPage implements OnInit {
         this.groupId.update((chosen) => (this.groups().length ? chosen || this.groups()[0].id : 0));
     }
 
-    private async leave(forum: AddonModForumData, discussionIds: number[]): Promise<void> {
+    protected async leave(forum: AddonModForumData, discussionIds: number[]): Promise<void> {
         this.work.end();
         const forumId = Number(this.forumId());
         if (!this.screen.isGone && !(await this.goToList(forum))) {
