@@ -1,5 +1,5 @@
 // What people do while a file that they have tapped is on its way.
-import type { BrowserContext, Locator, Page } from '@playwright/test';
+import type { BrowserContext, Page } from '@playwright/test';
 
 import { dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
 

@@ -136,7 +136,7 @@ describe('Notifications', () => {
         await check(boots);
         await vi.waitUntil(() => shown.length);
         await check(boots);
-        expect(shown).toMatchObject([{ title: 'Boots', body: 'First line\n\nSecond line' }]);
+        expect(shown).toMatchObject([{ title: 'Boots', body: 'core.platform.noticeaccount\nFirst line\n\nSecond line' }]);
 
         const clicked = vi.spyOn(TestBed.inject(CorePushNotificationsDelegate), 'clicked');
         shown[0].onclick?.();
