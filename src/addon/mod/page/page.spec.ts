@@ -122,6 +122,7 @@ describe('Pages', () => {
 
             return transfer(url, ...args);
         });
+        tests.site.control.fail('error403', 'ships-bell.wav');
         const { screen } = await open();
         await vi.waitUntil(() => fetched.mock.calls.some(([url]) => isPicture(url)));
         const begin = Math.floor(Date.now() / 1000);
@@ -133,6 +134,8 @@ describe('Pages', () => {
         await vi.waitUntil(() => screen.prefetchStatus() === 'downloaded');
         const { downloadTime } = await packages.getPackageData(tests.siteId, COMPONENT, module.id);
         expect(downloadTime).toBeLessThanOrEqual(begin);
+        // What the site keeps for itself is asked for once.
+        expect(fetched.mock.calls.filter(([url]) => url.includes('ships-bell.wav'))).toHaveLength(1);
     });
 
     it('have their films on Wi-Fi after all else, lack nothing from then on, and count as downloaded when they are opened again', async () => {

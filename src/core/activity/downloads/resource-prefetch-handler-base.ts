@@ -155,7 +155,7 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
             await fileLists.downloadOrPrefetchFiles(list);
             // It counts as downloaded once nothing is missing, and never as downloading: that would go on after a restart of the app.
             if ((await getReady()) && wanted.size === files.length) {
-                await fileLists.downloadOrPrefetchPackage(list);
+                await fileLists.downloadOrPrefetchPackage({ ...list, files: [] });
             }
         };
         await Promise.all([
