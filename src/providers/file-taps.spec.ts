@@ -1,6 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreModals } from '@navigation/modals';
+import type { NavController } from '@navigation/nav-controller';
 import { provideTesting } from '@testing/providers';
 
 import { CoreFileTaps } from './file-taps';
@@ -48,6 +50,16 @@ describe('A tap that opens a file', () => {
 
         expect(opened).toEqual(['letter', 'picture']);
         expect(document.querySelector('.core-file-coming')).toBeNull();
+    });
+
+    it('opens nothing over what was opened meanwhile, as a film', async () => {
+        const taps = [tap(link, 'letter')];
+        vi.spyOn(TestBed.inject(CoreModals), 'getTopStack').mockReturnValue({} as NavController);
+        taps.push(tap(document.body, 'letter in it'));
+        file.resolve();
+        await Promise.all(taps);
+
+        expect(opened).toEqual(['not letter', 'letter in it']);
     });
 
     it('says nothing to who has left', async () => {

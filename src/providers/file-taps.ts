@@ -3,12 +3,12 @@ import { TranslateService } from '@ngx-translate/core';
 
 import { CoreCanceledError } from '@classes/canceled-error';
 import { DeviceInAppBrowser } from '@device/in-app-browser';
+import { CoreModals } from '@navigation/modals';
 import { makeSingleton } from '@singletons/core.singletons';
 
 import { CoreFileHelperProvider } from './file-helper';
 import { arrivals } from './filepool/downloads';
 import type { CoreFilepoolComponentId, CoreFilepoolProgressListener } from './filepool/records';
-import { CoreDomUtilsProvider } from './utils/dom';
 import type { CoreWSExternalFile } from './ws/records';
 
 /** What was tapped has this class while its file is coming. */
@@ -24,8 +24,8 @@ const TELLING_DELAY = 200;
 @Service()
 export class CoreFileTaps {
     private readonly browser = inject(DeviceInAppBrowser);
-    private readonly dom = inject(CoreDomUtilsProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
+    private readonly modals = inject(CoreModals);
     private readonly translate = inject(TranslateService);
 
     private readonly coming = new WeakMap<Element, Set<string | undefined>>();
@@ -56,8 +56,8 @@ export class CoreFileTaps {
     /**
      * Shows on what was tapped that its file is coming. A second tap there changes nothing.
      *
-     * @param open Opens nothing once nobody waits for it any more: people have left what they tapped, or write something. What fails then
-     * ends in a `CoreCanceledError`.
+     * @param open Opens nothing once nobody waits for it any more: people have left what they tapped, see something else over it, such as a
+     * film, or write. What fails then ends in a `CoreCanceledError`.
      * @param what Tells files apart that open from the same place, as those that a page in a frame leads to.
      */
     async open(
@@ -65,8 +65,8 @@ export class CoreFileTaps {
         tapped = document.activeElement,
         what?: string,
     ): Promise<void> {
-        // Nothing can be shown on a frame, only around it.
-        const place = ((tapped instanceof HTMLIFrameElement ? tapped.parentElement : tapped) ?? document.body) as HTMLElement;
+        // Nothing can be shown on a frame or in a part of a picture, only around it. For some browsers, such a part is never visible.
+        const place = ((tapped?.matches('iframe, area') ? tapped.parentElement : tapped) ?? document.body) as HTMLElement;
         const others = this.coming.get(place) ?? new Set();
         if (others.has(what)) {
             return;
@@ -76,7 +76,9 @@ export class CoreFileTaps {
         let isWriting = false;
         const noteWriting = ({ isTrusted }: Event) => (isWriting ||= isTrusted);
         document.addEventListener('input', noteWriting, { capture: true, signal: ends.signal });
-        const isWaiting = () => !isWriting && place.checkVisibility();
+        const stack = this.modals.getTopStack();
+        const isCovered = () => !!place.closest('[inert]') || ![stack, undefined].includes(this.modals.getTopStack());
+        const isWaiting = () => !isWriting && place.checkVisibility() && !isCovered();
         let size = 1;
         const showArrival: CoreFilepoolProgressListener = ({ loaded, total }) => {
             // Pictures of a description may come along with it.
@@ -89,7 +91,7 @@ export class CoreFileTaps {
         place.classList.add(COMING);
         const timer = setTimeout(() => (this.status.textContent = this.translate.instant('core.loading')), TELLING_DELAY);
         try {
-            await this.dom.explainSilence(this.browser.holdWindow(() => arrivals.run(showArrival, () => open(isWaiting))));
+            await this.browser.holdWindow(() => arrivals.run(showArrival, () => open(isWaiting)));
         } catch (error) {
             throw isWaiting() ? error : new CoreCanceledError();
         } finally {
