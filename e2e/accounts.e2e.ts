@@ -140,11 +140,22 @@ test('a tab goes on with the account that it showed, whatever another one has op
     await expectAccount(other, 'Amara Okafor');
 
     await useHere(app);
+    await expect(app.getByText('You are now logged in as Jonas Lindqvist.')).toBeVisible();
     await expectAccount(app, 'Jonas Lindqvist');
     // Also if people try first whether it helps to load the page again.
     await other.reload();
     await useHere(other);
     await expectAccount(other, 'Amara Okafor');
+
+    // A tab that has shown the list since opens no account that was left.
+    await leaveAccount(other);
+    await useHere(app);
+    await expect(screen(app, 'login-sites')).toBeVisible();
+    await useHere(other);
+    await screen(other, 'login-sites').getByText('Amara Okafor').click();
+    await expectAccount(other, 'Amara Okafor');
+    await useHere(app);
+    await expectAccount(app, 'Amara Okafor');
 });
 
 test('whoever logs out on a shared computer is out in every tab', async ({ app, site, context }) => {

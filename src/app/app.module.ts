@@ -33,7 +33,11 @@ export class AppModule {
         initDelegate.registerProcess({
             name: 'CoreRestoreSession',
             priority: priority + 200,
-            load: () => sitesProvider.restoreSession(storeAccess.getShownId()),
+            load: () =>
+                sitesProvider
+                    .restoreSession(storeAccess.getShownId())
+                    // Whoever has left the app in another tab is out in this one too.
+                    .finally(() => storeAccess.noteShownId(sitesProvider.getCurrentSiteId())),
         });
         initDelegate.registerProcess({
             name: 'CoreClearTmpFolder',

@@ -80,6 +80,8 @@ export class CoreSitesProvider {
     /** The account of which everyone was told last that it is current. */
     private announcedId?: string;
     private sessionRestored = false;
+    /** Whether the start has restored another account than the one that was open last on the device. */
+    hasRestoredOther = false;
     /** When the site of each account was last asked what it is, in milliseconds. */
     private readonly infoAsked = new Map<string, number>();
 
@@ -378,9 +380,10 @@ export class CoreSitesProvider {
     /**
      * Loads the account that was current when the app ran last. Works once.
      *
-     * @param shownId The one that was on screen here, if another window may have changed accounts since.
+     * @param shownId The one that was on screen here, if any: another tab may have opened that of somebody else since. If it was logged
+     * out or deleted there, it does not come back.
      */
-    async restoreSession(shownId?: string): Promise<boolean | undefined> {
+    async restoreSession(shownId = ''): Promise<boolean | undefined> {
         if (this.sessionRestored) {
             throw new CoreError();
         }
@@ -392,7 +395,8 @@ export class CoreSitesProvider {
         if (!currentId || this.currentSite) {
             return undefined;
         }
-        const siteId = shownId ?? currentId;
+        this.hasRestoredOther = !!shownId && shownId !== currentId && (await this.getLoggedInSitesIds()).includes(shownId);
+        const siteId = this.hasRestoredOther ? shownId : currentId;
         this.logger.debug(`Restore session in site ${siteId}`);
 
         return this.loadSite(siteId);

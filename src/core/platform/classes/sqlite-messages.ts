@@ -19,8 +19,8 @@ export type StoreMessage =
     | { type: 'releasing' }
     /** The tab that has the data does not react any more, but its worker has let go of the files. */
     | { type: 'freed' }
-    /** Which one is open, if any. */
-    | { type: 'account'; siteId?: string }
+    /** Which one is open; empty if none is. */
+    | { type: 'account'; siteId: string }
     /** One was added, deleted or logged out. */
     | { type: 'accounts' };
 

@@ -7,7 +7,7 @@ import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 
 import { STORE_CHANNEL, type StoreMessage } from '../classes/sqlite-messages';
-import { leaveTabNote, takeTabNote } from '../classes/tab-notes';
+import { leaveTabNote, readTabNote, takeTabNote } from '../classes/tab-notes';
 
 /** What holds the stored data while they belong to this tab. */
 export interface CoreStoreHolder {
@@ -41,7 +41,7 @@ const NAME = 'quenlark-store';
 /** Set in a tab that had the data as its page ended. Another page of the same tab goes on with them. */
 const LEFT_WITH_DATA = 'quenlark-left-with-data';
 
-/** Holds the account that a tab showed whose page ended while another one had the data. */
+/** Holds the account that a tab shows, for its next page: by then, another tab may have opened that of somebody else. */
 const SHOWN_ACCOUNT = 'quenlark-shown-account';
 
 /** How long a tab that is closing, or being loaded again, may keep the data before another one is taken to have them. */
@@ -76,7 +76,6 @@ export class CoreStoreAccess {
     private hadData = false;
     /** Whether the data went to another tab only because this one was loaded again, or came back from elsewhere. */
     private isBack = false;
-    private shownId = takeTabNote(SHOWN_ACCOUNT) ?? undefined;
     /** Whether what this tab shows and does does not fit the data any more. */
     private isOutdated = false;
     /** A build after this one that runs in another tab. */
@@ -123,19 +122,16 @@ export class CoreStoreAccess {
         this.isBack = !!takeTabNote(LEFT_WITH_DATA);
         // A tab that nobody has turned to may be loaded again as it gets the data.
         const hasData = () => this.letGo && this.currentState() !== 'elsewhere';
-        window.addEventListener('pagehide', () => {
-            if (hasData()) {
-                leaveTabNote(LEFT_WITH_DATA, 'true');
-            }
-            if (this.shownId && this.currentState() !== 'here') {
-                leaveTabNote(SHOWN_ACCOUNT, this.shownId);
-            }
-        });
+        window.addEventListener('pagehide', () => hasData() && leaveTabNote(LEFT_WITH_DATA, 'true'));
     }
 
-    /** The account that this tab shows, or goes on with: another one may have opened that of somebody else meanwhile. */
-    getShownId(): string | undefined {
-        return this.shownId;
+    /** The account that this tab shows, or showed before it was loaded again. Empty if it is none. */
+    getShownId(): string {
+        return readTabNote(SHOWN_ACCOUNT) ?? '';
+    }
+
+    noteShownId(siteId: string): void {
+        leaveTabNote(SHOWN_ACCOUNT, siteId);
     }
 
     /** Asks the tab that has the data to let go of them. */
@@ -191,7 +187,7 @@ export class CoreStoreAccess {
                 }
                 break;
             case 'account':
-                this.noteAccounts(message.siteId !== this.shownId);
+                this.noteAccounts(message.siteId !== this.getShownId());
                 break;
             case 'accounts':
                 this.noteAccounts(true);
@@ -311,8 +307,8 @@ export class CoreStoreAccess {
     }
 
     private watchAccounts(): void {
-        const setAccount = (siteId?: string) => {
-            this.shownId = siteId;
+        const setAccount = (siteId: string) => {
+            this.noteShownId(siteId);
             this.send({ type: 'account', siteId });
         };
         this.events.on(CoreEventsProvider.LOGIN, ({ siteId }) => {
@@ -320,7 +316,7 @@ export class CoreStoreAccess {
             // Now there is something to lose: ask the browser not to delete it when the device runs out of space.
             void navigator.storage?.persist?.().catch(() => undefined);
         });
-        this.events.on(CoreEventsProvider.LOGOUT, () => setAccount(undefined));
+        this.events.on(CoreEventsProvider.LOGOUT, () => setAccount(''));
         this.events.onMultiple(
             [CoreEventsProvider.SITE_ADDED, CoreEventsProvider.SITE_DELETED, CoreEventsProvider.SITE_LOGGED_OUT],
             () => this.send({ type: 'accounts' }),

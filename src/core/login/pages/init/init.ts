@@ -90,7 +90,7 @@ export class CoreLoginInitPage implements OnInit {
         if (siteId === CoreConstants.NO_SITE_ID) {
             await this.navigation.goToNoSitePage(this.nav, pageNamed(page), params);
         } else if ((await this.router.openAccount({ ...fromPage(page, params), siteId }, { animate: false })) && isOther) {
-            (await this.questions()).tellWhoIsLoggedIn(false);
+            await this.tellWhoIsLoggedIn();
         }
 
         // An account whose session has ended is asked for its login already.
@@ -103,10 +103,18 @@ export class CoreLoginInitPage implements OnInit {
         }
         if (this.sites.isLoggedIn()) {
             await this.router.enter();
+            if (this.sites.hasRestoredOther) {
+                // Somebody may have found the tab of a classmate.
+                await this.tellWhoIsLoggedIn();
+            }
         } else if (await this.sites.checkForSites().catch(() => true)) {
             await this.nav.setRoot('CoreLoginSitesPage');
         } else {
             await this.navigation.goToAddSite(true);
         }
+    }
+
+    private async tellWhoIsLoggedIn(): Promise<void> {
+        (await this.questions()).tellWhoIsLoggedIn(false);
     }
 }
