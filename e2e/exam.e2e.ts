@@ -286,6 +286,12 @@ test('who taps “Next” while photos go up hears how far they are, and stays t
     await expect(progress).toHaveCount(0);
 
     await next(app).click();
+    await expect(progress).toBeVisible();
+    await player(app).getByRole('button', { name: 'All questions' }).click();
+    await app.locator('page-addon-mod-quiz-navigation').getByRole('button', { name: /3/ }).click();
+    await expect(progress).toHaveCount(0);
+
+    await next(app).click();
     await letThrough();
     await expect(progress).toContainText('50%');
     await player(app).locator('core-local-file', { hasText: 'wrong.jpg' }).getByRole('button', { name: 'Delete' }).click();

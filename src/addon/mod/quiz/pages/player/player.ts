@@ -584,7 +584,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             this.goTo(slot);
         };
         try {
-            if (page === this.play()!.attempt.currentpage || (await this.awaitFiles())) {
+            if (await this.awaitFiles(page)) {
                 await this.insist(() => this.work(() => this.bridgeGap(task)));
             }
         } catch (error) {
@@ -595,9 +595,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
     }
 
-    /** Waits until the files of the page are up. Gives whether its user still wants to go on, and has not worked on it meanwhile. */
-    private async awaitFiles(): Promise<boolean> {
-        if (this.play()!.offline || this.answers.hasAllFiles()) {
+    /**
+     * Waits until the files of the page are up, before another one takes its place. Gives whether its user still wants to go there, and has
+     * not worked on it meanwhile.
+     */
+    private async awaitFiles(page: number): Promise<boolean> {
+        // Who was about to go elsewhere thinks better of it.
+        this.stay();
+        if (this.play()!.offline || page === this.play()!.attempt.currentpage || this.answers.hasAllFiles()) {
             return true;
         }
         const leaving = { missing: this.answers.countMissingFiles() };
