@@ -335,14 +335,19 @@ describe('the file pool', () => {
         await Promise.all(films);
     });
 
-    it('gives a place to what somebody has opened last although all are taken by films of what was opened before', async () => {
-        const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 5);
+    it('gives a place to what somebody has opened last, and leaves the site some connections however much was opened', async () => {
+        const list = (await getModuleFiles(siteId, 1003, 'Two hundred pictures')).slice(0, 9);
+        const [last, single, ...films] = list;
         const ws = TestBed.inject(CoreWSProvider);
         const transfer = ws.downloadFile.bind(ws);
         const end = Promise.withResolvers<void>();
-        const films = list.slice(0, 4);
-        const begun = vi.spyOn(ws, 'downloadFile').mockImplementation(async (url, ...args) => {
-            await (films.some(({ filename }) => url.includes(`/${filename}`)) ? end.promise : undefined);
+        const begun = new Set<string>();
+        vi.spyOn(ws, 'downloadFile').mockImplementation(async (url, ...args) => {
+            const film = films.find(({ filename }) => url.includes(`/${filename}`));
+            if (film) {
+                begun.add(film.filename!);
+                await end.promise;
+            }
 
             return transfer(url, ...args);
         });
@@ -352,12 +357,17 @@ describe('the file pool', () => {
 
             return download;
         };
-        const first = open(films, 1);
-        await until(() => begun.mock.calls.length === 3);
-        await open(list.slice(4), 2);
+        const opened = [open(films.slice(0, 4), 1)];
+        await until(() => begun.size === 3);
+        await open([last], 2);
         expect(await stateOf(films[0])).toBe(DOWNLOADING);
+
+        opened.push(...films.slice(4).map((film, index) => open([film], 3 + index)));
+        await until(() => begun.size === 4);
+        await download(single);
+        expect(begun.size).toBe(4);
         end.resolve();
-        await first;
+        await Promise.all(opened);
     });
 
     it('goes on with other files when a transfer stands still, first with those of other accounts', async () => {

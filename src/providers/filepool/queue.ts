@@ -49,6 +49,12 @@ interface QueueDeferred extends CorePromiseDefer {
  */
 const MAX_TREATED = 3;
 
+/**
+ * How many come at once when somebody waits for some of them. Browsers have six connections to a site, and without one nothing else gets
+ * through, such as the next question of an exam.
+ */
+const MAX_ON_THEIR_WAY = 4;
+
 /** How often a file that stands still is tried again. */
 const MAX_STALLS = 2;
 
@@ -201,14 +207,21 @@ export class CoreFilepoolQueue {
     }
 
     private hasPlaceFor(next: CoreFilepoolQueueEntry): boolean {
-        const urgency = this.getUrgency(next);
-        const asUrgent = [...this.treated].filter((key) => {
+        const treated = [...this.treated].map((key) => {
             const entry = this.entries.get(key);
 
-            return !entry || this.getUrgency(entry) >= urgency;
+            return entry ? this.getUrgency(entry) : 0;
         });
+        if (treated.length < MAX_TREATED) {
+            return true;
+        }
+        const urgency = this.getUrgency(next);
+        const hurried = treated.filter((other) => other > 0).length;
+        const onTheirWay = hurried + Number(hurried < treated.length);
+        const asUrgent = treated.filter((other) => other >= urgency).length;
 
-        return asUrgent.length < MAX_TREATED;
+        // What somebody opens next needs a place too.
+        return urgency > 0 && onTheirWay < MAX_ON_THEIR_WAY && asUrgent < 2;
     }
 
     private getMostImportant(): CoreFilepoolQueueEntry | undefined {

@@ -52,12 +52,10 @@ export abstract class CoreCourseResourcePrefetchHandlerBase extends CoreCourseMo
         const key = `${siteId}/${module.id}`;
         const earlier = isUnasked ? undefined : this.unasked.get(key);
         if (earlier || !this.isDownloading(module.id, siteId)) {
-            const run = () =>
-                this.untilDeleted(module.id, siteId, () =>
-                    this.runDownload(module, courseId, prefetch, dirPath, siteId, isUnasked),
-                );
+            const run = () => this.runDownload(module, courseId, prefetch, dirPath, siteId, isUnasked);
             // What somebody wants as a whole follows what is needed to read it.
-            const started = this.addOngoingDownload(module.id, earlier ? promiseWorks(earlier).then(run) : run(), siteId);
+            const download = this.untilDeleted(module.id, siteId, () => (earlier ? promiseWorks(earlier).then(run) : run()));
+            const started = this.addOngoingDownload(module.id, download, siteId);
             this.unasked.delete(key);
             if (isUnasked) {
                 this.unasked.set(key, started);

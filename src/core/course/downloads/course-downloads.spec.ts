@@ -378,6 +378,18 @@ describe('Downloading a course', () => {
         expect(await courses.getCourseStatus(course.id, siteId)).toBe(DOWNLOADED);
     });
 
+    it('brings nothing of an activity that was opened, asked for as a whole, and deleted before it was there', async () => {
+        const module = (await readSections())[1].modules.find(({ modname }) => modname === 'page')!;
+        demo.control.forgetRequests();
+        demo.control.slow(500, 'core_course_get_contents');
+        const opened = delegate.downloadModule(module, course.id, undefined, siteId, true).catch((error) => error);
+        const asked = delegate.prefetchModule(module, course.id, true, siteId).catch((error) => error);
+        await vi.waitUntil(() => demo.control.requests().some(({ functions }) => functions.includes('core_course_get_contents')));
+        await TestBed.inject(CoreCourseStoredData).removeOfModule(module, course.id, siteId);
+
+        expect([await opened, await asked]).toEqual([expect.any(CoreCanceledError), expect.any(CoreCanceledError)]);
+    });
+
     it('stays with its account when another one becomes current', async () => {
         const sections = await readSections();
         demo.control.slow(30, 'core_course_get_contents');
