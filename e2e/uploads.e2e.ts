@@ -1,6 +1,7 @@
 // Files that people add: recorded in the browser, kept without a network, sent later, and their own files on the site.
 import type { Page } from '@playwright/test';
 
+import type { RunningDemoSite } from '../demo-site/server.ts';
 import {
     dialog,
     expect,
@@ -377,8 +378,8 @@ test('private files are listed, opened and added, and without a network what was
     await expect(dialog(app)).toContainText('You have to be online to upload files.');
 });
 
-test('the browser asks before it closes on a file that is still going up, and not after that', async ({ app, site }) => {
-    await logInAs(app, site);
+/** Saves a file that the site takes its time for. Gives what the browser asks from then on. */
+async function sendSlowly(app: Page, { control }: RunningDemoSite, time: number) {
     await openWriting(app);
     const page = screen(app, 'examples-writing');
     const asked: string[] = [];
@@ -386,9 +387,8 @@ test('the browser asks before it closes on a file that is still going up, and no
         asked.push(question.type());
         void question.dismiss();
     });
-    const { control } = site;
     const isUnderWay = () => control.requests().some(({ path, status }) => path.endsWith('/upload.php') && !status);
-    control.slow(15_000, '/webservice/upload.php');
+    control.slow(time, '/webservice/upload.php');
     await page.getByRole('button', { name: 'Add file' }).click();
     await chooseFile(app, 'film.txt');
     await page.getByRole('button', { name: 'Save' }).click();
@@ -396,10 +396,31 @@ test('the browser asks before it closes on a file that is still going up, and no
     // Whoever does not want to wait for it is let go.
     await expect(app.locator('ion-loading')).toHaveCount(0);
     expect(isUnderWay()).toBe(true);
+
+    return { page, asked };
+}
+
+test('the browser asks before it closes on a file that is still going up, and not after that', async ({ app, site }) => {
+    await logInAs(app, site);
+    const { page, asked } = await sendSlowly(app, site, 15_000);
     await app.close({ runBeforeUnload: true });
     await expect.poll(() => asked).toEqual(['beforeunload']);
 
     await expect(page.getByText('Saved on this device')).toHaveCount(0);
     await Promise.all([app.waitForEvent('close'), app.close({ runBeforeUnload: true })]);
     expect(asked).toHaveLength(1);
+});
+
+test('whoever leaves an account while a file goes up is not held on its page', async ({ app, site }) => {
+    // Only a new start rids the app of them.
+    site.control.installPlugins(['local_canteen']);
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    const more = screen(app, 'mainmenu-more');
+    await expect(more.getByText('Canteen', { exact: true })).toBeVisible();
+    const { asked } = await sendSlowly(app, site, 60_000);
+    await openTab(app, 'More');
+    await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    await Promise.all([app.waitForEvent('domcontentloaded'), more.getByText('Change site', { exact: true }).click()]);
+    expect(asked).toEqual([]);
 });

@@ -32,11 +32,6 @@ let uploads = 0;
 
 /** Whether a file is going up. If the app ended now, it would go on only when people open it again, maybe too late. */
 export const isUploading = (): boolean => uploads > 0;
-window.addEventListener('beforeunload', (event) => {
-    if (isUploading()) {
-        event.preventDefault();
-    }
-});
 
 /** How the site refuses a file. */
 interface UploadRefusal {

@@ -8,6 +8,7 @@ import { DeviceLocalStorage } from '@device/local-storage';
 import { DeviceOrientation, DeviceScreenOrientation } from '@device/screen-orientation';
 import { DeviceSplashScreen } from '@device/splash-screen';
 import { DeviceStatusBar } from '@device/status-bar';
+import { isUploading } from '@providers/ws/transfers';
 
 import { leaveTabNote, readTabNote, takeTabNote } from './tab-notes';
 
@@ -106,8 +107,20 @@ export class BrowserAppWindow extends DeviceAppWindow {
     );
     readonly left = fromEvent(document, 'visibilitychange').pipe(filter(() => document.hidden));
     readonly wasReloaded = this.findReload();
+    private isStartingAnew = false;
+
+    constructor() {
+        super();
+        window.addEventListener('beforeunload', (event) => {
+            // Whoever has left an account must not stay on its page, and the next start goes on with what waits.
+            if (isUploading() && !this.isStartingAnew) {
+                event.preventDefault();
+            }
+        });
+    }
 
     reload(): void {
+        this.isStartingAnew = true;
         leaveTabNote(OWN_RELOAD, 'true');
         location.reload();
     }
