@@ -278,22 +278,25 @@ for (const way of ['Next', 'Back']) {
             await player.getByLabel(choice).check();
         };
         const open = () => app.getByRole('button', { name: 'Go on with your attempt' }).click();
-        const reopen = async () => {
-            const button = app.getByRole('button', { name: 'Go on with your attempt' }).filter({ visible: true });
-            await expect(player.or(button)).toBeVisible();
-            if (await button.isVisible()) {
-                await open();
-            }
-        };
         /** Wherever the exam was left. */
         const goOn = async () => {
-            await reopen();
+            const button = app.getByRole('button', { name: 'Go on with your attempt' }).filter({ visible: true });
+            await expect(async () => {
+                if (await button.isVisible()) {
+                    await button.click();
+                }
+                await expect(player.getByRole('textbox')).toBeVisible({ timeout: 3000 });
+            }).toPass();
             const previous = player.getByRole('button', { name: 'Previous' });
-            await expect(player.getByRole('textbox')).toBeVisible();
             if (await previous.isVisible()) {
                 await previous.click();
             }
             await expect(player.getByLabel('Bowline')).toBeVisible();
+        };
+        const turnTo = async (tab: string) => {
+            await openTab(app, tab);
+            // Until then the other one is on screen.
+            await expect(app.getByRole('tabpanel', { name: tab })).toBeVisible();
         };
         await logInAs(app, site);
         site.control.notify('student', { subject: 'The exam is open', text: 'Good luck', about: EXAM });
@@ -312,14 +315,14 @@ for (const way of ['Next', 'Back']) {
         await beforeAnswer(site, 'mod_quiz_get_attempt_data', open, () => openTab(app, 'Notifications'));
         await player.getByRole('textbox').press('End');
         await player.getByRole('textbox').pressSequentially(', I think', { delay: 200 });
-        await openTab(app, 'Home');
+        await turnTo('Home');
         await goOn();
         await expect(player.getByRole('textbox')).toHaveValue('Granny knot, I think');
         await answer('Reef knot', 'Bowline');
         await player.getByRole('button', { name: way, exact: true }).click();
         await expect(player.getByLabel('Bowline')).toHaveCount(0);
 
-        await openTab(app, 'Notifications');
+        await turnTo('Notifications');
         await goOn();
         await player.getByRole('button', { name: 'Next' }).click();
         await expect(player.getByText('Draw your course')).toBeVisible();
@@ -328,7 +331,7 @@ for (const way of ['Next', 'Back']) {
         // And the other way round.
         await goOn();
         await answer('Sheet bend', 'Reef knot');
-        await openTab(app, 'Home');
+        await turnTo('Home');
         await goOn();
         await player.getByRole('button', { name: 'Next' }).click();
         await expect(player.getByText('Draw your course')).toBeVisible();
@@ -340,7 +343,7 @@ for (const way of ['Next', 'Back']) {
         site.control.fail('silence', '/webservice/upload.php', 1);
         await addPhoto(app, 'chart.jpg');
         await openTab(app, 'Notifications');
-        await reopen();
+        await open();
         await expect(player.getByText('chart.jpg')).toBeVisible();
         await expect.poll(() => readAttempt(site).answers.join()).toContain('chart.jpg');
         await expect(dialog(app)).toHaveCount(0);
