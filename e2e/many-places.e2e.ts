@@ -2,7 +2,7 @@
 import type { Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { EXAM, player as players, readAttempt } from './exams.ts';
+import { addPhoto, EXAM, player as players, readAttempt } from './exams.ts';
 import { offerServices } from './services.ts';
 import {
     beforeAnswer,
@@ -277,19 +277,26 @@ for (const way of ['Next', 'Back']) {
             await player.getByRole('textbox').fill(knot);
             await player.getByLabel(choice).check();
         };
+        const open = () => app.getByRole('button', { name: 'Go on with your attempt' }).click();
         /** Wherever the exam was left. */
         const goOn = async () => {
             const button = app.getByRole('button', { name: 'Go on with your attempt' }).filter({ visible: true });
-            await expect(player.or(button)).toBeVisible();
-            if (await button.isVisible()) {
-                await button.click();
-            }
+            await expect(async () => {
+                if (await button.isVisible()) {
+                    await button.click();
+                }
+                await expect(player.getByRole('textbox')).toBeVisible({ timeout: 3000 });
+            }).toPass();
             const previous = player.getByRole('button', { name: 'Previous' });
-            await expect(player.getByRole('textbox')).toBeVisible();
             if (await previous.isVisible()) {
                 await previous.click();
             }
             await expect(player.getByLabel('Bowline')).toBeVisible();
+        };
+        const turnTo = async (tab: string) => {
+            await openTab(app, tab);
+            // Until then the other one is on screen.
+            await expect(app.getByRole('tabpanel', { name: tab })).toBeVisible();
         };
         await logInAs(app, site);
         site.control.notify('student', { subject: 'The exam is open', text: 'Good luck', about: EXAM });
@@ -305,18 +312,17 @@ for (const way of ['Next', 'Back']) {
         await app.locator('ion-modal').getByText('Quizzes for the harbour', { exact: true }).click();
         await app.getByRole('button', { name: new RegExp(`^${EXAM}`) }).click();
         // Whoever does not wait for a slow site, and writes on, is not disturbed when it answers.
-        const open = () => app.getByRole('button', { name: 'Go on with your attempt' }).click();
         await beforeAnswer(site, 'mod_quiz_get_attempt_data', open, () => openTab(app, 'Notifications'));
         await player.getByRole('textbox').press('End');
         await player.getByRole('textbox').pressSequentially(', I think', { delay: 200 });
-        await openTab(app, 'Home');
+        await turnTo('Home');
         await goOn();
         await expect(player.getByRole('textbox')).toHaveValue('Granny knot, I think');
         await answer('Reef knot', 'Bowline');
         await player.getByRole('button', { name: way, exact: true }).click();
         await expect(player.getByLabel('Bowline')).toHaveCount(0);
 
-        await openTab(app, 'Notifications');
+        await turnTo('Notifications');
         await goOn();
         await player.getByRole('button', { name: 'Next' }).click();
         await expect(player.getByText('Draw your course')).toBeVisible();
@@ -325,11 +331,21 @@ for (const way of ['Next', 'Back']) {
         // And the other way round.
         await goOn();
         await answer('Sheet bend', 'Reef knot');
-        await openTab(app, 'Home');
+        await turnTo('Home');
         await goOn();
         await player.getByRole('button', { name: 'Next' }).click();
         await expect(player.getByText('Draw your course')).toBeVisible();
         expect(readAttempt(site).answers).toEqual(['1', 'Sheet bend']);
+
+        // Nor is a photo lost that was added meanwhile, and has not arrived.
+        await openTab(app, 'Notifications');
+        await beforeAnswer(site, 'mod_quiz_get_attempt_data', open, () => openTab(app, 'Home'));
+        site.control.fail('silence', '/webservice/upload.php', 1);
+        await addPhoto(app, 'chart.jpg');
+        await openTab(app, 'Notifications');
+        await open();
+        await expect(player.getByText('chart.jpg')).toBeVisible();
+        await expect.poll(() => readAttempt(site).answers.join()).toContain('chart.jpg');
         await expect(dialog(app)).toHaveCount(0);
     });
 }

@@ -54,18 +54,18 @@ export class AddonModQuizAttemptOpener {
 
     /**
      * Has an attempt be answered in one place: what a page in another tab still shows would take the place of newer answers. So that page
-     * goes, and leaves to the device what the site has not got. While people are still there, this waits.
+     * goes, and leaves to the device what the site has not got. Fails as cancelled for those who did not wait for the new one: they may
+     * write on there.
      *
      * @return Whether there was another place.
      */
     async settle({ attempt, siteId }: AddonModQuizPlay, place: Place, screen: CoreScreen): Promise<boolean> {
         const key = `${siteId}#${attempt.id}`;
-        const findOther = () => [this.places.get(key)].find((other) => other && other.page !== place.page);
-        const wasElsewhere = !!findOther();
-        if (wasElsewhere) {
-            await new Promise<void>((resolve) => screen.whenOnScreen(resolve));
+        const before = this.places.get(key);
+        const other = before?.page === place.page ? undefined : before;
+        if (other && !screen.isOnScreen()) {
+            throw new CoreCanceledError();
         }
-        const other = findOther();
         screen.hold(() => {
             this.places.set(key, place);
 
@@ -73,7 +73,7 @@ export class AddonModQuizAttemptOpener {
         });
         await (other && awaitStorage(other.nav.remove(other.page)));
 
-        return wasElsewhere;
+        return !!other;
     }
 
     /** @param isContinuing Whether the user only wants to go on with an attempt, and not to begin one. */

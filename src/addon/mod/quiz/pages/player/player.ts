@@ -333,7 +333,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             const place = { nav: this.nav, page: this.page };
             // Offline, each page takes up what there is when people come back to it.
             const wasElsewhere = !play.offline && (await this.opener.settle(play, place, this.screen));
-            const isCurrent = play.offline || !(hasLeft || wasElsewhere) || !(await this.sendLeft(page));
+            // What was read before the other page went may lack what that has left.
+            const isCurrent =
+                play.offline || !(hasLeft || wasElsewhere) || !(await this.sendLeft(wasElsewhere ? undefined : page));
             const [{ endtime }] = await Promise.all([
                 access,
                 page && isCurrent
@@ -350,7 +352,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             if (this.dom.isCanceledError(error)) {
                 // There is nothing to see without what the rules want to know.
                 this.isOver = true;
-                await this.nav.leave(this.page);
+                await this.nav.close(this.page);
 
                 return;
             }
