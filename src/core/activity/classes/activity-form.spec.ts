@@ -251,6 +251,7 @@ describe('A form of an activity', () => {
         ['Another thought', 'A quick question', false],
         ['Fine 👍', 'Fine', false],
         ['no', 'I know', false],
+        ['Tuesday, not Monday', 'Monday, not Tuesday', false],
     ])('with "%s" ends when "%s" is sent from the same draft in another place: %s', async (held, sent, isEnded) => {
         const here = await open();
         await writeInEditor(here.element, held);

@@ -7,6 +7,7 @@ import type { CoreOutboxDraft } from '@providers/sync/outbox';
 import type { CoreFormRef } from '@providers/utils/dom-types';
 
 import type { CoreEditorDraftKeeper } from '../classes/draft-keeper';
+import { beginsWith } from './editor-offline';
 
 /** Lets what was written be sent together with its drafts. */
 @Service()
@@ -82,7 +83,7 @@ export class CoreEditorDrafts {
         for (const form of forms) {
             const isSent = others
                 .filter((keeper) => keeper.getForm() === form)
-                .every((keeper) => isHeldIn(sent.get(keeper.getName()) ?? '', keeper.getText()));
+                .every((keeper) => beginsWith(sent.get(keeper.getName()), keeper.getText()));
             // Who is about to write there goes on.
             if (form && isSent && !form.contains(document.activeElement)) {
                 endSentForm(form);
@@ -101,13 +102,3 @@ export class CoreEditorDrafts {
         }
     }
 }
-
-/** Whether all of one text stands in another, which may have been written on, finished or put into other markup. */
-function isHeldIn(text: string, one: string): boolean {
-    const words = ` ${readWords(text).join(' ')}`;
-
-    return one === text || readWords(one).every((word) => words.includes(` ${word}`));
-}
-
-/** Signs count too: an answer may be no more than a thumb. */
-const readWords = (text: string): string[] => text.replace(/&\w+;/g, ' ').match(/[\p{L}\p{M}\p{N}]+|\p{S}/gu) ?? [];

@@ -318,6 +318,11 @@ export function isSameText(one?: string | null, other?: string | null): boolean 
     return one === other || normalise(one) === normalise(other);
 }
 
+/** Whether a text of a site is another one, or that written on. */
+export function beginsWith(text: string | undefined, start: string): boolean {
+    return normalise(text).startsWith(normalise(start).replace(/(?:\s|<\/\w+>)+$/, ''));
+}
+
 function normalise(html?: string | null): string {
     const box = document.implementation.createHTMLDocument('').createElement('div');
     box.innerHTML = html ?? '';
