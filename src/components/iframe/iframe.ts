@@ -277,10 +277,15 @@ export class CoreIframeComponent implements OnDestroy {
                 this.translate.instant('core.openaddress'),
                 this.translate.instant('core.open'),
             );
-            await CoreWindow.open(link, undefined, { navCtrl: this.getNav() });
         } catch (error) {
             await this.dom.showErrorModal(error);
+
+            return;
         }
+        // A file may take minutes, and the package can be used meanwhile.
+        CoreWindow.open(link, undefined, { navCtrl: this.getNav(), tapped: this.frame }).catch((error: unknown) =>
+            this.dom.showErrorModal(error),
+        );
     }
 
     private listen(frame: HTMLIFrameElement): void {
