@@ -251,7 +251,7 @@ export class CoreStoreAccess {
 
     private async take(): Promise<void> {
         if (this.isOutdated) {
-            location.reload();
+            this.appWindow.reload();
 
             return;
         }
