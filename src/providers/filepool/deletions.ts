@@ -49,6 +49,11 @@ export class CoreFilepoolDeletions {
         }
     }
 
+    /** Goes on with a download that an earlier run of the app began: nothing that was deleted since comes again. */
+    resume<T>(download: () => Promise<T>): Promise<T> {
+        return this.start.run(0, download);
+    }
+
     /** Whether the running download is one of something that was deleted since it began. */
     isDeleted(siteId: string, owner: Owner): boolean {
         const start = this.start.get() ?? this.deleted.length;

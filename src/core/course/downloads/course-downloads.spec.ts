@@ -30,9 +30,10 @@ import { CoreCourseFormatComponent } from '../components/format/format';
 import { CoreCourseModuleComponent } from '../components/module/module';
 import { CoreCourseProvider } from '../providers/course';
 import { CoreCourseHelperProvider } from '../providers/course-helper-for-scripts';
+import { CoreCourseSectionDownloads } from './section-downloads';
 import { CoreCourseStoredData } from './stored-data';
 import { CoreCourseLastingDownload } from './lasting-download';
-import { CoreCourseModulePrefetchDelegate, CoreCourseModulePrefetchHandler } from './module-prefetch-delegate';
+import { CoreCourseModulePrefetchDelegate } from './module-prefetch-delegate';
 import { CoreCourseOptionsDelegate } from '../providers/options-delegate';
 import { CoreCourseModuleData, CoreCourseSection } from '../providers/records';
 
@@ -66,7 +67,7 @@ describe('Downloading a course', () => {
     let helper: CoreCourseHelperProvider;
     let courses: CoreCourseProvider;
     let delegate: CoreCourseModulePrefetchDelegate;
-    let handlers: CoreCourseModulePrefetchHandler[];
+    let handlers: (ResourceHandler | ForumHandler)[];
 
     /** Starts the app; with what an earlier run left, if given. */
     function startApp(earlier?: { databases: DeviceDatabases; stored: DeviceFiles }): void {
@@ -376,6 +377,21 @@ describe('Downloading a course', () => {
         await download(await readSections());
         expect(await countPackages()).toEqual({ [DOWNLOADED]: 225 });
         expect(await courses.getCourseStatus(course.id, siteId)).toBe(DOWNLOADED);
+    });
+
+    it('does not bring a section again that was deleted while it came', async () => {
+        const sections = await readSections();
+        const section = sections.find(({ modules }) => modules.length > 1)!;
+        demo.control.slow(300, 'pluginfile');
+        const deleted = TestBed.inject(CoreCourseSectionDownloads).prefetch(section, course.id, sections, siteId);
+        await vi.waitUntil(() => getFiles().length > 1);
+        await TestBed.inject(CoreCourseStoredData).removeOfModules(section.modules, course.id, siteId);
+
+        await expect(deleted).rejects.toBeInstanceOf(CoreCanceledError);
+        const downloads = section.modules.flatMap(({ id }) => handlers.map((handler) => handler.getOngoingDownload(id, siteId)));
+        await Promise.allSettled(downloads);
+        const { [NOT_DOWNLOADED]: _none, ...others } = await countPackages();
+        expect(others).toEqual({});
     });
 
     it('brings nothing of an activity that was opened, asked for as a whole, and deleted before it was there', async () => {

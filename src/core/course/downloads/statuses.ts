@@ -4,6 +4,7 @@ import { CoreConstants, CorePackageStatus } from '@singletons/constants';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreFileHelperProvider } from '@providers/file-helper';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
+import { CoreFilepoolDeletions } from '@providers/filepool/deletions';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -20,6 +21,7 @@ export class CoreCourseModuleStatuses {
     private readonly events = inject(CoreEventsProvider);
     private readonly fileHelper = inject(CoreFileHelperProvider);
     private readonly fileLists = inject(CoreFilepoolLists);
+    private readonly deletions = inject(CoreFilepoolDeletions);
     private readonly packages = inject(CoreFilepoolPackages);
     private readonly sites = inject(CoreSitesProvider);
     private readonly utils = inject(CoreUtilsProvider);
@@ -313,8 +315,8 @@ export class CoreCourseModuleStatuses {
         this.resumed.add(id);
         const courseId = module.course ?? this.cache.get(this.delegate.getModuleKey(handler, module, siteId), 'courseId', true);
         // Activities download without the pool's knowledge: then this joins.
-        void handler
-            .prefetch(module, courseId, undefined, undefined, siteId)
+        void this.deletions
+            .resume(async () => handler.prefetch(module, courseId, undefined, undefined, siteId))
             .catch(async () => {
                 if ((await this.packages.getPackageStatus(siteId, component, module.id)) === CoreConstants.DOWNLOADING) {
                     // Nothing is on its way any more, so that may not be shown.
