@@ -303,8 +303,10 @@ test('who taps “Next” while photos go up hears how far they are, and stays t
     await expect.poll(countHandIns).toBeGreaterThan(before);
     await expect(question).toBeVisible();
 
+    // A tap on nothing is no work.
     await addPhoto(app, 'last.jpg');
     await next(app).click();
+    await question.click();
     await letThrough();
     await player(app).getByRole('button', { name: 'Hand in' }).click();
     await dialog(app).getByRole('button', { name: 'OK' }).click();

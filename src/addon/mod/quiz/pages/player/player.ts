@@ -80,8 +80,10 @@ const SUMMARY = -1;
 /** How people begin to answer. Screen readers send nothing but a click. */
 const TOUCHES = ['pointerdown', 'keydown', 'click'];
 
-/** How people work on a page. Who only scrolls does not. */
+/** How people work on a page. */
 const WORK = ['click', 'input', 'change', 'core-attachments-change'];
+/** Where a tap begins some work. Who taps on a text is only impatient. */
+const CONTROLS = 'button, ion-button, ion-item, a, label, input, select, textarea, [contenteditable], [tabindex]';
 
 /** Milliseconds between two hand-ins of an attempt whose time is up, if the first one fails at once. */
 const END_PAUSE = 3000;
@@ -252,7 +254,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
                 form?.addEventListener(touch, (event) => this.answers.noteTouch(event), true);
             }
             for (const work of WORK) {
-                form?.addEventListener(work, () => this.stay(), true);
+                form?.addEventListener(
+                    work,
+                    ({ type, target }) => (type !== 'click' || (target as Element).closest(CONTROLS)) && this.stay(),
+                    true,
+                );
             }
         });
     }
