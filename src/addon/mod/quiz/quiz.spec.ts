@@ -549,7 +549,7 @@ describe('An attempt that is made offline', () => {
             return quizzes().startAttempt(...args);
         });
         control.slow(200, 'buoy.png');
-        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchAwaitedModule(module, module.course!);
+        await TestBed.inject(CoreCourseModulePrefetchDelegate).prefetchModule(module, module.course!, true);
         expect(steps).toEqual(['downloading', 'download', 'start']);
         expect(await TestBed.inject(CoreFilepoolFiles).getFileStateByUrl({ siteId: tests.siteId, url: films[1] })).toBe(
             'downloading',

@@ -1,6 +1,7 @@
 import { inject } from '@angular/core';
 
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
+import { CoreFilepoolQueue } from '@providers/filepool/queue';
 import { CoreConstants } from '@singletons/constants';
 
 import { CoreCourseModuleData } from '@core/course/providers/records';
@@ -21,9 +22,14 @@ export type CoreCourseDownloadFunction<Args extends unknown[] = []> = (
 
 /** Downloads an activity: what its web services answer, and files. A handler calls `prefetchPackage` in its `prefetch`. */
 export abstract class CoreCourseActivityPrefetchHandlerBase extends CoreCourseModulePrefetchHandlerBase {
+    private readonly fileQueue = inject(CoreFilepoolQueue);
     protected readonly packages = inject(CoreFilepoolPackages);
 
-    /** Runs a download, keeps the module's status, and lets those join who ask for the same meanwhile. */
+    /**
+     * Runs a download, keeps the module's status, and lets those join who ask for the same meanwhile.
+     *
+     * @param single Whether somebody asked for this very activity. They may wait to begin it, so it comes before all else.
+     */
     async prefetchPackage<Args extends unknown[]>(
         module: CoreCourseModuleData,
         courseId: number | undefined,
@@ -32,14 +38,20 @@ export abstract class CoreCourseActivityPrefetchHandlerBase extends CoreCourseMo
         siteId = this.sitesProvider.getCurrentSiteId(),
         ...args: Args
     ): Promise<unknown> {
+        let running: Promise<unknown>;
         if (this.isDownloading(module.id, siteId)) {
-            return this.getOngoingDownload(module.id, siteId);
+            running = this.getOngoingDownload(module.id, siteId);
+        } else {
+            this.checkOnline();
+            const download = (course: number) => downloadFunction(module, course, !!single, siteId, ...args);
+            const run = () => this.runDownload(module, courseId, download, siteId);
+            running = this.addOngoingDownload(module.id, this.untilDeleted(module.id, siteId, run), siteId);
         }
-        this.checkOnline();
-        const download = (course: number) => downloadFunction(module, course, !!single, siteId, ...args);
-        const run = () => this.runDownload(module, courseId, download, siteId);
+        if (single) {
+            this.fileQueue.hurry(siteId, { component: this.component, componentId: module.id }, running);
+        }
 
-        return this.addOngoingDownload(module.id, this.untilDeleted(module.id, siteId, run), siteId);
+        return running;
     }
 
     download(module: CoreCourseModuleData, courseId: number, dirPath?: string, siteId?: string): Promise<unknown> {

@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 
 import { CoreDelegate } from '@providers/delegate';
 import type { CorePackageStatus } from '@singletons/constants';
-import { CoreFilepoolQueue } from '@providers/filepool/queue';
 import type { CoreFilepoolComponentId } from '@providers/filepool/records';
 import type { CoreFileSizeSum } from '@providers/utils/dom-types';
 import { CoreUtilsProvider } from '@providers/utils/utils';
@@ -37,7 +36,6 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
 
     /** What each account allows that was current, for downloads that outlast a change of account. */
     private readonly handlersOfSites = new Map<string, Record<string, CoreCourseModulePrefetchHandler>>();
-    private readonly fileQueue = inject(CoreFilepoolQueue);
     private readonly utils = inject(CoreUtilsProvider);
 
     private readonly cache = new CoreCourseModuleStatusCache();
@@ -264,18 +262,6 @@ export class CoreCourseModulePrefetchDelegate extends CoreDelegate<CoreCourseMod
             await this.syncModule(module, courseId, account);
             await handler.prefetch(module, courseId, single, undefined, account);
         }
-    }
-
-    /** Downloads a module that somebody waits to begin, maybe while a clock runs: before all else that is to come. */
-    prefetchAwaitedModule(module: CoreCourseModuleData, courseId: number, siteId?: string): Promise<void> {
-        const account = this.account(siteId);
-        const download = this.prefetchModule(module, courseId, true, account);
-        const handler = this.getPrefetchHandlerFor(module, account);
-        if (handler) {
-            this.fileQueue.hurry(account, this.getModuleKey(handler, module, account), download);
-        }
-
-        return download;
     }
 
     /**

@@ -253,7 +253,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         this.isDownloading.set(true);
         try {
             const site = await this.sitesProvider.getSite(this.siteId);
-            const downloading = this.prefetchDelegate.prefetchAwaitedModule(module, this.courseId(), this.siteId);
+            const downloading = this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
             // An older copy is as good on the train.
             if (!hasCopy || !(await site.outlasts(downloading))) {
                 await downloading;

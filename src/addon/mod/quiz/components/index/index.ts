@@ -267,7 +267,7 @@ export class AddonModQuizIndexComponent extends CoreCourseModuleMainActivityComp
             // Without an open attempt a download begins the next one.
             const options = { ...this.readOptions, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
             if (!isContinuing || this.quizzes.getOpenAttempt(await this.quizzes.getUserAttempts(this.activity()!.id, options))) {
-                await this.prefetchDelegate.prefetchAwaitedModule(module, this.courseId(), this.siteId);
+                await this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId);
             }
 
             return true;

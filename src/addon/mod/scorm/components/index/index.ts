@@ -314,7 +314,7 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
         this.isGettingReady.set(true);
         try {
             await this.domUtils.confirmDownloadSize({ size: scorm.packagesize || -1, total: !!scorm.packagesize });
-            await this.domUtils.explainSilence(this.prefetchDelegate.prefetchAwaitedModule(module, this.courseId(), this.siteId));
+            await this.domUtils.explainSilence(this.prefetchDelegate.prefetchModule(module, this.courseId(), true, this.siteId));
 
             return true;
         } catch (error) {
