@@ -83,7 +83,7 @@ const TOUCHES = ['pointerdown', 'keydown', 'click'];
 /** How people work on a page. */
 const WORK = ['click', 'input', 'change', 'core-attachments-change'];
 /** Where a tap begins some work. Who taps on a text is only impatient. */
-const CONTROLS = 'button, ion-button, ion-item, a, label, input, select, textarea, [contenteditable], [tabindex]';
+const CONTROLS = 'button, ion-button, ion-item, a, label, input, select, textarea, [contenteditable], [tabindex="0"]';
 
 /** Milliseconds between two hand-ins of an attempt whose time is up, if the first one fails at once. */
 const END_PAUSE = 3000;
