@@ -169,6 +169,22 @@ test('a package shows the pages, pictures and documents that it embeds', async (
     await arrived;
 });
 
+test('a package leads to a file of the site that has to come first', async ({ app, site, context }) => {
+    await offerServices(app);
+    await logInAs(app, site);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    const file = site.control.addFile('A folder', 'mod_folder/content/0/tides.pdf');
+    site.control.slow(2000, 'tides.pdf');
+    const address = await store(app, 'leads/start.html', `<!doctype html><a href="${file}" target="_blank">The tides</a>`);
+    const frame = await play(app, address);
+    const opened = context.waitForEvent('page');
+    await frame.getByText('The tides').click();
+    await dialog(app).getByRole('button', { name: 'Open', exact: true }).click();
+    const page = await opened;
+    await expect.poll(() => page.url()).toMatch(/tides\w*\.pdf$/);
+});
+
 test('a package opens nothing in the name of its reader', async ({ app, site, context }) => {
     await context.route('https://evil.example/**', (route) => route.fulfill({ body: '' }));
     await offerServices(app);
