@@ -3,6 +3,7 @@ import {
     test as base,
     expect,
     type BrowserContext,
+    type CDPSession,
     type Download,
     type Fixtures,
     type Locator,
@@ -80,6 +81,9 @@ export const test = base.extend<FlowFixtures>({
             habits: habits === undefined ? undefined : readHabits(habits),
         });
         await useDemoSite(context, site);
+        if (browserName === 'chromium') {
+            stayOffline(context);
+        }
         await keepAppOnDemand(context);
         await readQuickly(context);
         const findLeaks = await watchSecrets(context, site);
@@ -390,6 +394,30 @@ export async function appIsKept(page: Page): Promise<void> {
     });
     const isKept = async () => (await (await caches.open('app')).keys()).some(({ url }) => url.includes('?whole='));
     await expect.poll(() => page.evaluate(isKept), { timeout: 120_000 }).toBe(true);
+}
+
+/** Some releases of Chromium take each page for online that is loaded without a line, although they fail its requests. */
+function stayOffline(context: BrowserContext): void {
+    const setOffline = context.setOffline.bind(context);
+    const conditions = { offline: true, latency: 0, downloadThroughput: -1, uploadThroughput: -1 };
+    const told: CDPSession[] = [];
+    let isOffline = false;
+    const tell = async (page: Page) => {
+        const session = await context.newCDPSession(page);
+        told.push(session);
+        await session.send('Network.emulateNetworkConditions', conditions);
+    };
+    const follow = (page: Page) =>
+        page.on('framenavigated', (frame) => isOffline && !frame.parentFrame() && tell(page).catch(() => undefined));
+    context.pages().forEach(follow);
+    context.on('page', follow);
+    context.setOffline = async (value) => {
+        if (value !== isOffline) {
+            isOffline = value;
+            await Promise.allSettled(told.splice(0).map((session) => session.detach()));
+            await setOffline(value);
+        }
+    };
 }
 
 /** Cuts the network off. Before all of the app is kept, parts of it would be missing from then on. */

@@ -346,11 +346,7 @@ test('a picture that the site refuses is told of in words', async ({ app, site }
     await expect(dialog(app)).toContainText('The file could not be uploaded.');
 });
 
-test('private files are listed, opened and added, and without a network what was there before', async ({
-    app,
-    context,
-    site,
-}) => {
+test('private files are listed, opened and added, and without a network what was there before', async ({ app, site }) => {
     await logInAs(app, site);
     await openFiles(app);
     const list = screen(app, 'addon-files-list');
@@ -373,9 +369,6 @@ test('private files are listed, opened and added, and without a network what was
 
     await goOffline(app);
     await app.reload();
-    // Some releases of Chromium take themselves for online after that.
-    await context.setOffline(false);
-    await context.setOffline(true);
     await openFiles(app);
     await expect(list.getByText('notes.txt')).toBeVisible();
     await list.getByRole('button', { name: 'Shore' }).click();
