@@ -57,9 +57,12 @@ if (app === window) {
 
 async function startWorker(): Promise<void> {
     const { serviceWorker } = navigator;
-    const controlled = new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve, { once: true }));
-    await serviceWorker.register('/sw.js');
-    await (serviceWorker.controller ?? controlled);
+    if (!serviceWorker.controller) {
+        const controlled = new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve, { once: true }));
+        // Only when it is missing: while the line is silent, some browsers take a minute to say that it is there.
+        await serviceWorker.register('/sw.js');
+        await (serviceWorker.controller ?? controlled);
+    }
 }
 
 async function play({ name, start, clear, texts, archive, interface: used }: PlayerStart, port: MessagePort): Promise<void> {
