@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test';
 import { buildPackage, choice } from '../demo-site/h5p/packages.ts';
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { offerServices } from './services.ts';
-import { expect, followLink, logInAs, openActivity, packagesPlay, test, type DemoAccount } from './support.ts';
+import { expect, followLink, logInAs, openActivity, packagesPlay, test, type DemoAccount, useWifi } from './support.ts';
 
 interface Filepool {
     getFileStateByUrl(file: { siteId: string; url: string }): Promise<string>;
@@ -47,10 +47,7 @@ test('a package in a post brings no programs into those of the site', async ({ a
         own.replace(/\d+\/mod_forum/, '1/core_h5p/export/../../../$&'),
         picture,
     ];
-    // On mobile data the app keeps only what the browser has shown as a picture.
-    await app.addInitScript(() =>
-        Object.defineProperty(navigator, 'connection', { value: Object.assign(new EventTarget(), { type: 'wifi' }) }),
-    );
+    await useWifi(app.context());
     await read(app, site, sources.map((source) => `<img src="${source}" alt="">`).join(''), 'student');
     // They are fetched one after the other.
     await expect

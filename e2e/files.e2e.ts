@@ -4,7 +4,7 @@ import type { CoreFilepoolPackages } from '@providers/filepool/packages';
 import type { Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
-import { expect, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { expect, followLink, goOffline, logInAs, openActivity, screen, test, useWifi } from './support.ts';
 
 interface SiteFile {
     filename: string;
@@ -137,6 +137,7 @@ test('a picture whose address looks like that of a file does not take its place'
     const { discussionid } = (await control.act('teacher', 'mod_forum_add_discussion', post)) as { discussionid: number };
 
     await offerServices(app);
+    await useWifi(context);
     await app.reload();
     await logInAs(app, site);
     await followLink(app, `${site.url}/mod/forum/discuss.php?d=${discussionid}`, app.getByText('Nice?'));

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { type RunningDemoSite } from '../demo-site/server.ts';
-import { courseButton, expect, launch, logInAs, screen, test } from './support.ts';
+import { courseButton, expect, launch, logInAs, screen, test, useWifi } from './support.ts';
 
 /** Pages of somebody who wants the account, or the whole app. */
 const pages: Record<string, string> = {
@@ -45,6 +45,7 @@ test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }
             ? route.fulfill({ status: 302, headers: { Location: `${baseURL}/${pathname.slice(4)}` } })
             : route.fulfill({ body: pages[pathname] ?? '', headers });
     });
+    await useWifi(context);
     await logInAs(app, site);
 
     await test.step('a page that is named as an image is stored, but never runs', async () => {

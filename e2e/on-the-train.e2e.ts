@@ -1,6 +1,7 @@
 import type { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import type { CoreCourseStoredData } from '@core/course/downloads/stored-data';
 import type { CoreCourseProvider } from '@core/course/providers/course';
+import type { CoreFilepoolFiles } from '@providers/filepool/files';
 import type { CoreFilepoolStore } from '@providers/filepool/store';
 import type { CoreSitesProvider } from '@providers/sites';
 
@@ -54,18 +55,21 @@ test('a large course that was never opened is downloaded from the list, opens wh
     // What still plays is not deleted.
     await app.reload();
     await expect(courseButton(app).first()).toBeVisible();
-    const { freed, shown } = await app.evaluate(async (courseId) => {
+    const { freed, shown, own } = await app.evaluate(async (courseId) => {
         const delegate = findService<CoreCourseModulePrefetchDelegate>('getModulesDownloadedSize');
         const filepool = findService<CoreFilepoolStore>('getTotalSize');
         const siteId = findService<CoreSitesProvider>('getCurrentSiteId').getCurrentSiteId();
         const courses = findService<CoreCourseProvider>('getSectionsModules');
         const modules = courses.getSectionsModules(await courses.getSections(courseId));
         const shown = await delegate.getModulesDownloadedSize(modules, courseId);
+        const files = findService<CoreFilepoolFiles>('getFilesSizeByComponent');
+        const own = await files.getFilesSizeByComponent(siteId, 'CoreCourse', courseId);
         const total = await filepool.getTotalSize(siteId);
         await findService<CoreCourseStoredData>('removeOfCourse').removeOfCourse(courseId, getSiteId());
 
-        return { freed: total - (await filepool.getTotalSize(siteId)), shown };
+        return { freed: total - (await filepool.getTotalSize(siteId)), shown, own };
     }, COURSE);
     expect(shown).toBeGreaterThan(100_000);
-    expect(freed).toBe(shown);
+    // The pictures of its sections go with the activities.
+    expect(freed).toBe(shown + own);
 });

@@ -1,13 +1,22 @@
 // What people set for the app and for their account, and what they free on the device.
-import { courseButton, dialog, expect, expectNames, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
+import {
+    courseButton,
+    dialog,
+    expect,
+    expectNames,
+    goOffline,
+    logInAs,
+    openActivity,
+    openTab,
+    screen,
+    test,
+    useWifi,
+} from './support.ts';
 
 const scale = () => getComputedStyle(document.documentElement).fontSize;
 
 test('settings count at once and after a restart, also without a network', async ({ app, site, context }) => {
-    // Phones tell what kind of connection they have.
-    await context.addInitScript(() =>
-        Object.defineProperty(navigator, 'connection', { value: Object.assign(new EventTarget(), { type: 'wifi' }) }),
-    );
+    await useWifi(context);
     await app.reload();
     await logInAs(app, site);
     await openTab(app, 'More');

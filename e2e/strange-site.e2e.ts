@@ -13,6 +13,17 @@ test('a site with other habits, another clock and other days keeps nobody from a
     const player = app.locator('page-addon-mod-lesson-player');
     await expect(player.getByRole('timer')).toContainText('00:09');
 
+    // The app learns that the site counts other days from what is told with a day beside it. On the last day of a month no other may be.
+    const yesterday = new Date();
+    yesterday.setDate(yesterday.getDate() - 1);
+    const formdata = new URLSearchParams({
+        _qf__core_calendar_local_event_forms_create: '1',
+        name: 'Choir',
+        eventtype: 'user',
+        timestart: String(yesterday.setHours(20, 0, 0, 0) / 1000),
+        'description[text]': '',
+    });
+    await site.control.act('student', 'core_calendar_submit_create_update_form', { formdata: String(formdata) });
     await app.goto('/');
     await openTab(app, 'Calendar');
     const today = app.locator('page-addon-calendar-index .addon-calendar-day[aria-current="date"]');

@@ -295,6 +295,15 @@ export async function openActivity(app: Page, site: RunningDemoSite, name: strin
     return page;
 }
 
+/**
+ * From the next start on, the device says that its data are free, as phones do that tell what connection they have. Otherwise it may be
+ * on mobile data: there the app keeps no picture that the browser has not shown.
+ */
+export const useWifi = (context: BrowserContext): Promise<unknown> =>
+    context.addInitScript(() =>
+        Object.defineProperty(navigator, 'connection', { value: Object.assign(new EventTarget(), { type: 'wifi' }) }),
+    );
+
 /** Leaves the browser no more room than is in use, as on a phone that is full of photos. */
 export async function fillDevice(app: Page): Promise<void> {
     const browser = await app.context().newCDPSession(app);
