@@ -150,8 +150,12 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         // Who downloads a whole course has not asked for another try, which may be the last, or count instead.
         const isFree = !quiz.attempts && Number(quiz.grademethod) === AddonModQuizProvider.GRADEHIGHEST;
         const mayBegin = single || (!isUpdate && (!before.length || isFree) && !obstacles.length);
-        const preflight = { quiz, accessInfo, attempt: open, preflightData, description: single ? description : undefined };
-        const isPlayable = (open || mayBegin) && (await this.passRules(preflight, options));
+        if (!open && single) {
+            // Large pictures take their time, and a clock runs as soon as the attempt has begun. Who has left meanwhile can still say no.
+            await description;
+        }
+        const isPlayable =
+            (open || mayBegin) && (await this.passRules({ quiz, accessInfo, attempt: open, preflightData }, options));
         const isStarted = isPlayable && !open;
 
         const [attempts] = await Promise.all([

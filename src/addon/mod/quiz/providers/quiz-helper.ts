@@ -45,8 +45,6 @@ export interface AddonModQuizPreflight {
     offline?: boolean;
     /** Whether the quiz is being downloaded. */
     prefetch?: boolean;
-    /** Completes when the description is there: a film in it takes its time, and a clock runs as soon as an attempt has begun. */
-    description?: Promise<void>;
     /** Key of the text on the form and its button. */
     title?: string;
     siteId?: string;
@@ -249,8 +247,7 @@ export class AddonModQuizHelperProvider {
     }
 
     private async startAttempt(preflight: AddonModQuizPreflight): Promise<AddonModQuizAttemptWSData> {
-        const { description, preflightData, quiz, siteId } = preflight;
-        await description;
+        const { preflightData, quiz, siteId } = preflight;
         try {
             return await this.quizzes.startAttempt(quiz.id, preflightData, false, siteId);
         } catch (error) {
