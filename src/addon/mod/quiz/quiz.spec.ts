@@ -527,11 +527,14 @@ describe('An attempt that is made offline', () => {
 
     it('does not wait for films that are on their way, and begins once the description is there', async () => {
         const { control } = tests.site;
-        const films = ['one.mp4', 'two.mp4'].map((name) => control.addFile('A folder', `mod_folder/content/0/${name}`));
+        const films = ['one.mp4', 'two.mp4'].map((name) => {
+            control.fail('silence', name);
+
+            return control.addFile('A folder', `mod_folder/content/0/${name}`);
+        });
         const picture = control.addFile(LIGHTS, 'mod_quiz/intro/buoy.png');
         control.changeModule(control.findModule(LIGHTS), { intro: `<img src="${picture}">` });
         const module = await tests.getModule(LIGHTS);
-        control.fail('silence', 'one.mp4');
         const course = films.map((url) =>
             TestBed.inject(CoreFilepoolFiles).addToQueueByUrl({ siteId: tests.siteId, url, component: 'folder', componentId: 1 }),
         );
