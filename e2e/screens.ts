@@ -213,7 +213,8 @@ const ways: Record<ScreenGroup, Way[]> = {
             menu: 'Calendar',
             sight: busyDay,
             taps: [
-                ['Next month', busyDay, button('Next month')],
+                // Days of this month may still stand there for a moment, and would open as days of the next.
+                ['Next month', button('Today'), button('Next month')],
                 ['Day', (app) => app.locator('page-addon-calendar-day addon-calendar-events'), busyDay],
                 ['New event', (app) => app.getByLabel('Name'), button('New event')],
             ],

@@ -58,10 +58,10 @@ if (app === window) {
 async function startWorker(): Promise<void> {
     const { serviceWorker } = navigator;
     if (!serviceWorker.controller) {
-        const controlled = new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve, { once: true }));
         // Only when it is missing: while the line is silent, some browsers take a minute to say that it is there.
         await serviceWorker.register('/sw.js');
-        await (serviceWorker.controller ?? controlled);
+        // It answers for the frames in this page, whether or not it takes over the page itself: one that opens while it starts is left out.
+        await serviceWorker.ready;
     }
 }
 
