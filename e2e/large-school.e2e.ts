@@ -91,11 +91,13 @@ test('a learner in 400 courses starts the app, and walks through a course of 500
     const cmid = site.control.findModule('What the sea took');
     const { cm } = (await site.control.act('teacher', 'core_course_get_course_module', { cmid })) as { cm: { course: number } };
     site.control.setMember('collector', cm.course, 'student');
+    // What the tabs of the menu count comes last.
+    const lastOfStart = 'core_message_get_received_contact_requests_count';
     await logInAs(app, site, 'collector');
-    await expectFewCalls(site, 'core_calendar_get_calendar_events', 30);
+    await expectFewCalls(site, lastOfStart, 30);
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
-    await expectFewCalls(site, 'core_calendar_get_calendar_events', 30);
+    await expectFewCalls(site, lastOfStart, 30);
 
     const course = screen(app, 'course-section');
     await followLink(app, `${site.url}/course/view.php?id=${cm.course}`, course);
