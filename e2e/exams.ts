@@ -62,7 +62,9 @@ export async function openExam(app: Page, site: RunningDemoSite, button: string)
     const quiz = await openActivity(app, site, EXAM);
     await quiz.getByRole('button', { name: button }).click();
     // A time limit is a thing to agree to.
-    const form = app.locator('page-addon-mod-quiz-preflight-modal').getByRole('button', { name: 'Start the attempt' });
+    const form = app
+        .locator('page-addon-mod-quiz-preflight-modal')
+        .getByRole('button', { name: /^(Download|Start the attempt)$/ });
     await expect(form.or(player(app).getByRole('timer')).first()).toBeVisible();
     if (await form.isVisible()) {
         await form.click();

@@ -1,8 +1,8 @@
 // One person with several conversations, accounts and forms at once, led to and fro by notifications and links.
-import type { Locator, Page } from '@playwright/test';
+import type { BrowserContext, Locator, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { addPhoto, EXAM, player as players, readAttempt } from './exams.ts';
+import { addPhoto, EXAM, letTimeEnd, openExam, player as players, readAttempt } from './exams.ts';
 import { offerServices } from './services.ts';
 import {
     beforeAnswer,
@@ -347,5 +347,83 @@ for (const way of ['Next', 'Back']) {
         await expect(player.getByText('chart.jpg')).toBeVisible();
         await expect.poll(() => readAttempt(site).answers.join()).toContain('chart.jpg');
         await expect(dialog(app)).toHaveCount(0);
+    });
+}
+
+/** Has a tab of the browser take the data from the one that had them. */
+async function turnTo(app: Page): Promise<void> {
+    const takeOver = app.getByRole('button', { name: 'Use Quenlark here' });
+    await takeOver.click();
+    await expect(takeOver).toBeHidden();
+}
+
+async function openBrowserTab(context: BrowserContext): Promise<Page> {
+    const app = await context.newPage();
+    await app.goto('/');
+    await turnTo(app);
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+
+    return app;
+}
+
+const knot = (app: Page) => players(app).getByRole('textbox');
+const goOn = (app: Page) => app.getByRole('button', { name: 'Go on with your attempt' });
+
+for (const isOffline of [false, true]) {
+    test(`two tabs of the browser have what was answered last in an exam that is made ${isOffline ? 'offline' : 'online'}`, async ({
+        app,
+        site,
+        context,
+    }) => {
+        const goToSecondPage = async (app: Page) => {
+            await players(app).getByRole('button', { name: 'Next' }).click();
+            await expect(players(app).getByText('Draw your course')).toBeVisible();
+        };
+        site.control.changeModule(site.control.findModule(EXAM), { settings: { allowofflineattempts: isOffline } });
+        await logInAs(app, site);
+        await openExam(app, site, 'Start the quiz');
+        await knot(app).fill('Granny knot');
+        const other = await openBrowserTab(context);
+        await openExam(other, site, 'Go on with your attempt');
+        await expect(knot(other)).toHaveValue('Granny knot');
+        await knot(other).fill('Reef knot');
+        await goToSecondPage(other);
+
+        await turnTo(app);
+        await goOn(app).click();
+        await players(app).getByRole('button', { name: 'Previous' }).click();
+        await expect(knot(app)).toHaveValue('Reef knot');
+        await knot(app).fill('Sheet bend');
+        await goToSecondPage(app);
+
+        // The other way round.
+        await turnTo(other);
+        await expect(goOn(other)).toBeVisible();
+        await expect(players(other)).toHaveCount(0);
+        await expect.poll(() => readAttempt(site).answers).toEqual(['Sheet bend']);
+    });
+}
+
+for (const isElsewhere of [true, false]) {
+    test(`an exam ends as it was left in ${isElsewhere ? 'the last tab' : 'a tab'} of the browser, with ${
+        isElsewhere ? 'an older one' : 'something else'
+    } open`, async ({ page, site, context }) => {
+        await page.clock.install();
+        await page.goto('/');
+        await page.getByRole('button', { name: 'Skip' }).click();
+        await logInAs(page, site);
+        await openExam(page, site, 'Start the quiz');
+        await knot(page).fill('Granny knot');
+        const other = await openBrowserTab(context);
+        if (isElsewhere) {
+            await openExam(other, site, 'Go on with your attempt');
+            await knot(other).fill('Reef knot');
+        }
+        let handIns = 0;
+        page.on('request', (request) => (handIns += Number(!!request.postData()?.includes('mod_quiz_process_attempt'))));
+        await letTimeEnd(page, site);
+        await expect.poll(() => readAttempt(site).state).toBe('finished');
+        expect(!handIns).toBe(isElsewhere);
+        expect(readAttempt(site).answers).toEqual([isElsewhere ? 'Reef knot' : 'Granny knot']);
     });
 }

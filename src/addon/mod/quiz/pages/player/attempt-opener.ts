@@ -1,6 +1,8 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreCanceledError } from '@classes/canceled-error';
+import { CoreStoreHealth } from '@core/platform/providers/store-health';
+import { DeviceDatabases } from '@device/databases';
 import type { NavController, NavPage } from '@navigation/nav-controller';
 import type { CoreScreen } from '@navigation/screen';
 import { CoreSitesReadingStrategy } from '@providers/sites';
@@ -37,13 +39,17 @@ export interface AddonModQuizOpened {
 interface Place {
     nav: NavController;
     page: NavPage;
+    /** Has the page go, with all that it has. */
+    giveUp(): void;
 }
 
 /** Finds the attempt that the user goes on with, or starts one, once the rules of the quiz have what they want to know. */
 @Service()
 export class AddonModQuizAttemptOpener {
     private readonly clock = inject(CoreSiteClockProvider);
+    private readonly databases = inject(DeviceDatabases);
     private readonly dom = inject(CoreDomUtilsProvider);
+    private readonly health = inject(CoreStoreHealth);
     private readonly helper = inject(AddonModQuizHelperProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
     private readonly rules = inject(AddonModQuizAccessRuleDelegate);
@@ -51,6 +57,12 @@ export class AddonModQuizAttemptOpener {
     private readonly utils = inject(CoreUtilsProvider);
     /** By account and attempt. */
     private readonly places = new Map<string, Place>();
+    /** Tells the app in other tabs of the browser which attempt is answered here from now on. */
+    private readonly channel = new BroadcastChannel('quenlark-attempts');
+
+    constructor() {
+        this.channel.onmessage = ({ data }: MessageEvent<string>) => this.places.get(data)?.giveUp();
+    }
 
     /**
      * Has an attempt be answered in one place: what a page in another tab still shows would take the place of newer answers. So that page
@@ -59,10 +71,11 @@ export class AddonModQuizAttemptOpener {
      *
      * @return Whether there was another place.
      */
-    async settle({ attempt, siteId }: AddonModQuizPlay, place: Place, screen: CoreScreen): Promise<boolean> {
+    async settle({ attempt, offline, siteId }: AddonModQuizPlay, place: Place, screen: CoreScreen): Promise<boolean> {
         const key = `${siteId}#${attempt.id}`;
         const before = this.places.get(key);
-        const other = before?.page === place.page ? undefined : before;
+        // Offline, each page of the app takes up what there is when people come back to it.
+        const other = offline || before?.page === place.page ? undefined : before;
         if (other && !screen.isOnScreen()) {
             throw new CoreCanceledError();
         }
@@ -72,6 +85,10 @@ export class AddonModQuizAttemptOpener {
             return { end: () => void (this.places.get(key) === place && this.places.delete(key)) };
         });
         await (other && awaitStorage(other.nav.remove(other.page)));
+        if (this.health.isKept()) {
+            // A tab that another one has taken the data from is not where people are. Where each has its own, they are like two devices.
+            await this.databases.keepDuring(async () => this.channel.postMessage(key));
+        }
 
         return !!other;
     }

@@ -336,9 +336,8 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             }
             this.play.set(play);
             this.rules.set(rules);
-            const place = { nav: this.nav, page: this.page };
-            // Offline, each page takes up what there is when people come back to it.
-            const wasElsewhere = !play.offline && (await this.opener.settle(play, place, this.screen));
+            const place = { nav: this.nav, page: this.page, giveUp: () => this.giveUp() };
+            const wasElsewhere = await this.opener.settle(play, place, this.screen);
             // What was read before the other page went may lack what that has left.
             const isCurrent =
                 play.offline || !(hasLeft || wasElsewhere) || !(await this.sendLeft(wasElsewhere ? undefined : page));
@@ -702,10 +701,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         if (!this.clock.isKnown(this.siteId) && !(await this.isTimeUp())) {
             return;
         }
-        if (this.content().nativeElement.getClientRects().length) {
-            // Questions that are still open, such as whether to hand in, are none any more.
-            void this.modals.closeTopOverlay();
-        }
+        this.closeDialogs();
         // Nothing more can be answered, whatever comes of it.
         this.stay();
         this.workCount++;
@@ -715,6 +711,13 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         } finally {
             this.workCount--;
             this.isBusy.set(this.workCount > 0 || this.isOver);
+        }
+    }
+
+    /** Questions that are still open, such as whether to hand in, are none any more. */
+    private closeDialogs(): void {
+        if (this.content().nativeElement.getClientRects().length) {
+            void this.modals.closeTopOverlay();
         }
     }
 
@@ -906,6 +909,16 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         const attempts = await this.utils.ignoreErrors(this.quizzes.getUserAttempts(quiz.id, options), []);
 
         return attempts.some(({ id, state }) => id === attempt.id && this.quizzes.isAttemptFinished(state));
+    }
+
+    /** The attempt is answered in another tab of the browser from now on, which has all that was on the device of it. */
+    private giveUp(): void {
+        this.isOver = true;
+        this.autoSave.stopCheckChangesProcess();
+        // What stays on the device, and the files beside it, belong to the other tab.
+        this.questions.set([]);
+        this.closeDialogs();
+        void this.nav.remove(this.page);
     }
 
     /** Goes back to the quiz, which shows what the attempt came to. */
