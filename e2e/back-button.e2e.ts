@@ -5,7 +5,7 @@ import { join } from 'node:path';
 
 import { chromium, type Page, type Worker } from '@playwright/test';
 
-import { requireChromium, wholeBrowsers } from '../tools/chromium.ts';
+import { requireChromium } from '../tools/chromium.ts';
 import { dialog, expect, logInAs, openTab, screen, test as base } from './support.ts';
 
 /** What an extension of the browser may do. */
@@ -38,7 +38,7 @@ const test = base.extend<{ folder: string; goBack: () => Promise<void> }>({
             ...launchOptions,
             args: [...launchOptions.args!, `--load-extension=${extension}`, `--disable-extensions-except=${extension}`],
             ignoreDefaultArgs: ['--disable-extensions'],
-            executablePath: requireChromium(wholeBrowsers),
+            executablePath: requireChromium(),
             baseURL,
             locale,
             viewport,

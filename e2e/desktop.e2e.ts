@@ -7,7 +7,7 @@ import { join } from 'node:path';
 
 import { chromium, type CDPSession, type Page } from '@playwright/test';
 
-import { requireChromium, wholeBrowsers } from '../tools/chromium.ts';
+import { requireChromium } from '../tools/chromium.ts';
 import { serveApp } from '../tools/serve.ts';
 import { computer } from './devices.ts';
 import { allowNotices } from './notices.ts';
@@ -104,7 +104,7 @@ const test = base.extend<Fixtures, { awake: void }>({
     context: async ({ baseURL, folder, launchOptions, locale }, use) => {
         const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
             ...launchOptions,
-            executablePath: requireChromium(wholeBrowsers),
+            executablePath: requireChromium(),
             baseURL,
             locale,
             ...computer,

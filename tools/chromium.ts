@@ -4,14 +4,11 @@ import { existsSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** Has no windows to draw, which saves a fifth of the work. */
-const shell = 'chromium-headless-shell';
-/** Whole browsers, which alone can install apps. */
-export const wholeBrowsers = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
-function findChromium(names = [shell, ...wholeBrowsers]): string | undefined {
+function findChromium(): string | undefined {
     const set = process.env['CHROMIUM_PATH'];
-    if (set && (names.includes(shell) || !set.endsWith(shell))) {
+    if (set) {
         return existsSync(set) ? set : undefined;
     }
     for (const name of names) {
@@ -42,18 +39,14 @@ export function installPackages(...names: string[]): boolean {
 }
 
 /** The browser's path. As root on Debian it is installed when missing; elsewhere the message says what to do. */
-export function requireChromium(names?: string[]): string {
-    const found = findChromium(names);
-    if (found) {
-        return found;
+export function requireChromium(): string {
+    const install = () => installPackages('chromium', 'fonts-noto-core', 'fonts-noto-color-emoji');
+    const found = findChromium() ?? (!process.env['CHROMIUM_PATH'] && install() ? findChromium() : undefined);
+    if (!found) {
+        throw new Error(
+            'No Chromium was found. Install Chromium or Chrome so that it is on the PATH, or name it in the setting CHROMIUM_PATH.',
+        );
     }
-    if (!process.env['CHROMIUM_PATH'] && installPackages(shell, 'chromium', 'fonts-noto-core', 'fonts-noto-color-emoji')) {
-        const installed = findChromium(names);
-        if (installed) {
-            return installed;
-        }
-    }
-    throw new Error(
-        'No Chromium was found. Install Chromium or Chrome so that it is on the PATH, or name it in the setting CHROMIUM_PATH.',
-    );
+
+    return found;
 }

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { availableParallelism } from 'node:os';
 import { stripVTControlCharacters, styleText } from 'node:util';
 
-import { requireChromium, wholeBrowsers } from './chromium.ts';
+import { requireChromium } from './chromium.ts';
 import { spawnBound } from './lifetime.ts';
 import { serveApp } from './serve.ts';
 
@@ -97,7 +97,6 @@ async function checkTests(name: string, runTests: (name: string, failed?: string
 
 try {
     requireChromium();
-    requireChromium(wholeBrowsers);
 } catch (error) {
     console.error((error as Error).message);
     process.exit(1);
