@@ -22,6 +22,7 @@ import {
 declare const appProvider: { getDB(): { getAllRecords(table: string): Promise<object[]> } };
 
 const readAccounts = (app: Page) => app.evaluate(() => appProvider.getDB().getAllRecords('sites_2'));
+const useHere = (tab: Page) => tab.getByRole('button', { name: 'Use Quenlark here' }).click();
 
 test('a launch address adds or renews an account only after the user agreed, and for good', async ({ app, site }) => {
     const ask = () => expect(dialog(app)).toContainText(`Is this your account on ${new URL(site.url).host}?Amara Okafor`);
@@ -129,7 +130,6 @@ test('a tab goes on with the account that it showed, whatever another one has op
     await logInAs(app, site, 'teacher');
     const other = await context.newPage();
     await other.goto('/');
-    const useHere = (tab: Page) => tab.getByRole('button', { name: 'Use Quenlark here' }).click();
     const expectAccount = async (tab: Page, name: string) => {
         await openTab(tab, 'More');
         await expect(screen(tab, 'mainmenu-more')).toContainText(name);
@@ -163,7 +163,6 @@ test('whoever logs out on a shared computer is out in every tab', async ({ app, 
     await leaveAccount(app);
     const other = await context.newPage();
     await other.goto('/');
-    const useHere = (tab: Page) => tab.getByRole('button', { name: 'Use Quenlark here' }).click();
     await useHere(other);
     const logOut = screen(other, 'login-sites').getByRole('button', { name: 'Log out' });
     await logOut.click();
@@ -172,6 +171,20 @@ test('whoever logs out on a shared computer is out in every tab', async ({ app, 
     await useHere(app);
     await screen(app, 'login-sites').getByText('Amara Okafor').click();
     await expect(app.getByLabel('Password', { exact: true })).toBeVisible();
+});
+
+test('a tab whose account was logged out in another one says in whose it goes on', async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const other = await context.newPage();
+    await other.goto('/');
+    await useHere(other);
+    await leaveAccount(other);
+    await screen(other, 'login-sites').getByRole('button', { name: 'Log out' }).click();
+    await other.getByRole('button', { name: 'Add' }).click();
+    await logInAs(other, site, 'teacher');
+
+    await useHere(app);
+    await expect(app.getByText('You are now logged in as Jonas Lindqvist.')).toBeVisible();
 });
 
 test('nothing on the device holds the keys of a deleted account', async ({ app, site }) => {

@@ -258,6 +258,26 @@ describe('CoreSitesProvider', () => {
         await expect(sites.getLoggedInSitesIds()).resolves.toEqual([id]);
     });
 
+    it('goes on with the account that its tab showed, and knows when people may take it for another one', async () => {
+        const student = await logIn(school.url);
+        const teacher = await logIn(school.url, 'teacher');
+        const restart = async (shownId?: string) => {
+            startApp();
+            await sites.restoreSession(shownId);
+
+            return [sites.getCurrentSiteId(), sites.hasRestoredOther];
+        };
+        await expect(restart()).resolves.toEqual([teacher, false]);
+        await expect(restart(teacher)).resolves.toEqual([teacher, false]);
+        await expect(restart(student)).resolves.toEqual([student, true]);
+
+        await sites.loadSite(teacher);
+        await sites.setSiteLoggedOut(student, true);
+        await expect(restart(student)).resolves.toEqual([teacher, true]);
+        await sites.deleteSite(student);
+        await expect(restart(student)).resolves.toEqual([teacher, true]);
+    });
+
     it('is not in an account that was left on a device without any room', async () => {
         school.control.forceLogout();
         const id = await logIn(school.url);

@@ -80,7 +80,7 @@ export class CoreSitesProvider {
     /** The account of which everyone was told last that it is current. */
     private announcedId?: string;
     private sessionRestored = false;
-    /** Whether the start has restored another account than the one that was open last on the device. */
+    /** Whether somebody has opened another account in another tab since this one showed its own. */
     hasRestoredOther = false;
     /** When the site of each account was last asked what it is, in milliseconds. */
     private readonly infoAsked = new Map<string, number>();
@@ -395,8 +395,8 @@ export class CoreSitesProvider {
         if (!currentId || this.currentSite) {
             return undefined;
         }
-        this.hasRestoredOther = !!shownId && shownId !== currentId && (await this.getLoggedInSitesIds()).includes(shownId);
-        const siteId = this.hasRestoredOther ? shownId : currentId;
+        this.hasRestoredOther = !!shownId && shownId !== currentId;
+        const siteId = this.hasRestoredOther && (await this.getLoggedInSitesIds()).includes(shownId) ? shownId : currentId;
         this.logger.debug(`Restore session in site ${siteId}`);
 
         return this.loadSite(siteId);
