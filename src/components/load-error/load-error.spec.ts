@@ -94,7 +94,7 @@ it('leaves a slow site in peace: ten idle minutes with three open errors and wor
         await answer;
     };
     const work = TestBed.inject(CoreWaitingWork);
-    work.add({ syncWaiting: ask, findWaiting: async () => [] });
+    work.add({ syncWaiting: ask, findWaiting: async () => [], canSend: async () => false });
     work.watch();
     vi.spyOn(TestPage.prototype, 'load').mockImplementation(ask);
     const pages = [1, 2, 3].map(() => TestBed.createComponent(TestPage));

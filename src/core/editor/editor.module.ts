@@ -17,6 +17,7 @@ export class CoreEditorModule {
         inject(CoreWaitingWork).add({
             findWaiting: async (siteId) => ((await drafts.hasAny(siteId)) ? [translate.instant('core.drafts')] : []),
             // Nobody has sent them yet.
+            canSend: async () => false,
             syncWaiting: async () => undefined,
         });
     }

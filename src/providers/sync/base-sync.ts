@@ -261,6 +261,11 @@ export abstract class CoreSyncBaseProvider<Result = CoreSyncResult> {
         return labels.filter((label) => label !== undefined);
     }
 
+    /** Whether any of that can be sent: what people have only begun, or the site has refused, cannot. */
+    async canSend(siteId: string): Promise<boolean> {
+        return (await Promise.all(this.outboxes.map((outbox) => outbox.canSend(siteId)))).some(Boolean);
+    }
+
     /** Sends all that waits in an account. A feature whose work has to go in steps takes them here. */
     async syncWaiting(siteId: string): Promise<void> {
         await this.utils.allPromises(this.outboxes.map((outbox) => outbox.syncSite(siteId)));

@@ -291,10 +291,14 @@ export class CoreOutbox<Row extends object, Answer = unknown> {
     async findWaiting(siteId: string): Promise<string | undefined> {
         const isMissed =
             !!this.options.describe &&
-            ((await (await this.openRows(siteId)).getAll()).length > 0 ||
-                (await this.syncProvider.hasRefusedWork(this.owner.itemComponent, siteId)));
+            ((await this.canSend(siteId)) || (await this.syncProvider.hasRefusedWork(this.owner.itemComponent, siteId)));
 
         return isMissed ? this.options.getLabel() : undefined;
+    }
+
+    /** Whether any of that can still go to the site. */
+    async canSend(siteId: string): Promise<boolean> {
+        return !!this.options.describe && (await (await this.openRows(siteId)).getAll()).length > 0;
     }
 
     /** The rows of an item that wait. */

@@ -14,7 +14,7 @@ import { CoreUtilsProvider } from '../utils/utils';
 import type { CoreSyncBaseProvider } from './base-sync';
 
 /** Who has work that is only on this device. */
-export type CoreWaitingWorkOwner = Pick<CoreSyncBaseProvider, 'findWaiting' | 'syncWaiting'>;
+export type CoreWaitingWorkOwner = Pick<CoreSyncBaseProvider, 'canSend' | 'findWaiting' | 'syncWaiting'>;
 
 /** How long after a failure, or after the start of the app, waiting work is sent, in milliseconds. It doubles with each failure. */
 const FIRST_DELAY = 5000;
@@ -96,6 +96,11 @@ export class CoreWaitingWork implements CoreCronHandler {
         const names = await Promise.all([...this.owners].map((owner) => owner.findWaiting(siteId)));
 
         return [...new Set(names.flat())];
+    }
+
+    /** Whether any of that can be sent. */
+    async canSend(siteId: string): Promise<boolean> {
+        return (await Promise.all([...this.owners].map((owner) => owner.canSend(siteId)))).some(Boolean);
     }
 
     /** Sends what waits in all accounts, that of the open one first. To look through dozens at once would hold up who taps meanwhile. */

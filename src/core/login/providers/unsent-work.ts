@@ -35,7 +35,7 @@ export class CoreLoginUnsentWork {
         if (!waiting.length) {
             return false;
         }
-        const site = await this.sites.getSite(siteId);
+        const [site, canSend] = await Promise.all([this.sites.getSite(siteId), this.waitingWork.canSend(siteId)]);
         const [question, goOn] = QUESTIONS[fate];
         const work = new Intl.ListFormat(await this.lang.getCurrentLanguage(), { type: 'unit' }).format(waiting);
         const names = {
@@ -48,7 +48,7 @@ export class CoreLoginUnsentWork {
             buttons: [
                 { text: this.translate.instant('core.cancel'), role: 'cancel' },
                 { text: this.translate.instant(goOn), role: 'destructive' },
-                { text: this.translate.instant('core.login.sendfirst'), role: 'send' },
+                ...(canSend ? [{ text: this.translate.instant('core.login.sendfirst'), role: 'send' }] : []),
             ],
         });
         const { role } = await firstValueFrom(alert.willDismiss);

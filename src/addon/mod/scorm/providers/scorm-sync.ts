@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { CoreError } from '@classes/error';
 import { CoreCourseActivitySyncBaseProvider } from '@core/activity/classes/activity-sync-base';
 import { CoreEventsProvider } from '@providers/events';
 import { isDeviceFull } from '@device/databases';
@@ -78,15 +79,26 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         };
         const scorms = Map.groupBy(attempts, ({ scormid }) => scormid);
         await this.utils.allPromises([...scorms].map(([scormId, own]) => sync(scormId, own)));
+        if (!this.appProvider.isOnline() && (await this.canSend(siteId))) {
+            throw new CoreError(this.translate.instant('core.networkerrormsg'));
+        }
+    }
+
+    override async canSend(siteId: string): Promise<boolean> {
+        return (await this.findUnsent(siteId)).some(({ refusal }) => !refusal);
     }
 
     protected override async hasOtherWork(siteId: string): Promise<boolean> {
+        return (await this.findUnsent(siteId)).length > 0;
+    }
+
+    private async findUnsent(siteId: string): Promise<AddonModScormOfflineAttemptRecord[]> {
         const [attempts, tracks] = await Promise.all([
             this.offline.getAllAttempts(siteId),
             this.offline.tracks.getAll({ synced: 0 }, siteId),
         ]);
 
-        return attempts.some(
+        return attempts.filter(
             ({ scormid, attempt, played }) =>
                 played || tracks.some((track) => track.scormid === scormid && track.attempt === attempt),
         );
