@@ -3,6 +3,9 @@ import type { BrowserContext, Page } from '@playwright/test';
 
 import { dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
 
+/** In the page. */
+declare const noteRefusal: () => void;
+
 const NAME = 'tide-calendar.pdf';
 
 /** Has a file wait on its way until it is let go. Tells how often it was fetched. */
@@ -88,4 +91,45 @@ test('in an exam, a file that a question leads to does not open over the answer'
 
     await expectOpened(app, 'source', () => link.click());
     expect(file.count()).toBe(1);
+});
+
+test('files that come late are offered one after the other', async ({ app, context, site }) => {
+    // As if taps on files were long ago when these arrive: the browser opens a window for an answer alone.
+    let refused = 0;
+    await context.exposeFunction('noteRefusal', () => refused++);
+    await context.addInitScript(() => {
+        const { open } = window;
+        let isNew = false;
+        window.addEventListener('click', ({ target }) => (isNew = !!(target as Element).closest('ion-alert')), true);
+        window.open = (...args) => {
+            const page = isNew ? open.apply(window, args) : null;
+            isNew = false;
+            void (page ?? noteRefusal());
+
+            return page;
+        };
+    });
+    const names = ['first.pdf', 'second.pdf', 'third.pdf'];
+    const [first] = names.map((name) => site.control.addFile('A folder', `mod_folder/content/0/${name}`));
+    const intro = `<a href="${first.replace('/webservice', '')}">The first</a>`;
+    site.control.changeModule(site.control.findModule('A folder'), { intro });
+    await app.reload();
+    await logInAs(app, site);
+    const files = await Promise.all(names.map((name) => holdFile(context, name)));
+    const folder = await openActivity(app, site, 'A folder');
+    await folder.getByRole('link', { name: 'The first' }).click();
+    for (const name of names.slice(1)) {
+        await folder.getByText(name, { exact: true }).click();
+    }
+    files[0].letGo();
+    await expect(dialog(app)).toContainText('The browser asks for a tap');
+    files.forEach(({ letGo }) => letGo());
+    await expect.poll(() => refused).toBe(names.length);
+    await expect(app.locator('ion-alert')).toHaveCount(1);
+
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+    const open = () => dialog(app).getByRole('button', { name: 'Open' }).click();
+    await expectOpened(app, '.pdf', open);
+    await expectOpened(app, '.pdf', open);
+    await expectNothingOver(app);
 });

@@ -100,7 +100,7 @@ export class CoreFileHelperProvider {
         }
         if (this.urls.isLocalFileUrl(url)) {
             // Links may lead to a page of a document.
-            return this.utils.openFile(url + (/#.*$/s.exec(fileUrl)?.[0] ?? ''));
+            return this.utils.openFile(url + (/#.*$/s.exec(fileUrl)?.[0] ?? ''), isWaiting);
         }
 
         try {

@@ -83,6 +83,11 @@ export class CoreDialogs {
         return this.loadings > 0;
     }
 
+    /** One that is on screen, or about to be. */
+    getAlert(): Promise<CoreAlertHandle> | undefined {
+        return this.displayedAlerts.values().next().value;
+    }
+
     /** Has at hand what draws them: without a network that would come too late to ask or warn anybody. */
     async prepare(): Promise<void> {
         await Promise.all([this.alerts(), this.toasts(), this.overlays()]);

@@ -14,12 +14,13 @@ import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
+import { CoreDomUtilsProvider } from './dom';
 import { CoreUtilsProvider } from './utils';
 
 describe('What opens outside the app', () => {
     let utils: CoreUtilsProvider;
     let events: Record<string, Subject<InAppBrowserEvent>>;
-    const opener = { open: vi.fn(async () => true) };
+    const opener = { open: vi.fn(async (_path: string, _mimetype?: string) => true) };
     const shows = vi.fn(() => true);
     const browser = {
         open: vi.fn((_url: string, _options?: Record<string, string>) => ({
@@ -156,6 +157,27 @@ describe('What opens outside the app', () => {
         await (await TestBed.inject(TestOverlays).nextAlert()).press('Open');
         await file;
         expect(opener.open).toHaveBeenCalledTimes(2);
+    });
+
+    it('asks for each file that comes late, over no other question, and only while people wait for it', async () => {
+        const overlays = TestBed.inject(TestOverlays);
+        await TestBed.inject(CoreDomUtilsProvider).showAlert('', 'Hand in?');
+        const paths = ['/a.pdf', '/b.pdf', '/c.pdf'];
+        let isWaiting = true;
+        paths.forEach(() => opener.open.mockResolvedValueOnce(false));
+        const files = Promise.all(paths.map((path) => utils.openFile(path, () => isWaiting)));
+        await vi.waitUntil(() => opener.open.mock.calls.length === paths.length);
+        await new Promise((resolve) => setTimeout(resolve));
+
+        expect(overlays.alerts.map(({ textContent }) => textContent)).toEqual(['Hand in?']);
+        await overlays.alerts[0].press('OK');
+        await (await overlays.nextAlert()).press('Cancel');
+        const last = await overlays.nextAlert();
+        isWaiting = false;
+        await last.press('Open');
+        await files;
+        expect(opener.open.mock.calls.map(([path]) => path)).toEqual([...paths, '/b.pdf']);
+        expect(overlays.alerts).toHaveLength(3);
     });
 
     describe('QR codes', () => {

@@ -1,6 +1,6 @@
 import { inject, Injector, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
-import { merge, takeUntil } from 'rxjs';
+import { firstValueFrom, merge, takeUntil } from 'rxjs';
 
 import { DeviceFileOpener } from '@device/file-opener';
 import {
@@ -43,8 +43,12 @@ export class CoreOpener {
     private readonly injector = inject(Injector);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreUtilsProvider');
 
-    /** Opens a file of the device with whatever can show it. Fails with a translated text. */
-    async openFile(path: string): Promise<void> {
+    /**
+     * Opens a file of the device with whatever can show it. Fails with a translated text.
+     *
+     * @param isWaiting Whether the user still waits for it, should something else have to be answered first.
+     */
+    async openFile(path: string, isWaiting = (): boolean => true): Promise<void> {
         const devicePath = this.injector.get(CoreFileProvider).unconvertFileSrc(path);
         const extension = this.mimetypes.getFileExtension(devicePath);
         const mimetype = extension && this.mimetypes.getMimeType(extension);
@@ -59,7 +63,9 @@ export class CoreOpener {
         const decodedPath = decodeUriPart(devicePath);
         const open = () => this.injector.get(DeviceFileOpener).open(decodedPath, mimetype || undefined);
         try {
-            await this.askIfRefused(await this.browser.holdWindow(open), open);
+            if (!(await this.browser.holdWindow(open))) {
+                await this.askInTurn(open, isWaiting);
+            }
         } catch (error) {
             this.logger.error(`Error opening file ${decodedPath} with mimetype ${mimetype}`);
             this.logger.error('Error: ', JSON.stringify(error));
@@ -196,6 +202,16 @@ export class CoreOpener {
                 }
             });
         exit.subscribe((event) => tell(CoreEventsProvider.IAB_EXIT, event));
+    }
+
+    /** Files come when they come: while people are asked about something else, or, in the same words, about another file. */
+    private async askInTurn(open: () => Promise<boolean>, isWaiting: () => boolean): Promise<void> {
+        for (let shown; (shown = this.injector.get(CoreDialogs).getAlert());) {
+            await firstValueFrom((await shown).didDismiss);
+        }
+        if (isWaiting()) {
+            await this.askIfRefused(false, open);
+        }
     }
 
     /** Browsers open no window long after a tap. Then a question gives them a tap that is new. */

@@ -356,8 +356,8 @@ export class CoreUtilsProvider {
     // Outside the app's own page.
 
     /** Opens a file of the device with whatever can show it. Fails with a translated text. */
-    openFile(path: string): Promise<void> {
-        return this.injector.get(CoreOpener).openFile(path);
+    openFile(path: string, isWaiting?: () => boolean): Promise<void> {
+        return this.injector.get(CoreOpener).openFile(path, isWaiting);
     }
 
     /** Opens an address in a window over the app; what happens there is told to the app's events. */

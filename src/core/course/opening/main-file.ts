@@ -103,7 +103,7 @@ export class CoreCourseMainFiles {
             throw new CoreCanceledError();
         }
         if (this.urlUtils.isLocalFileUrl(path)) {
-            return this.utils.openFile(path);
+            return this.utils.openFile(path, isWaiting);
         }
         try {
             await this.utils.openOnlineFile(path + EMBEDDED_MARK);
