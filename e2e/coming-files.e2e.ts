@@ -1,12 +1,15 @@
 // What people do while a file that they have tapped is on its way.
 import type { BrowserContext, Page } from '@playwright/test';
 
-import { dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
+import { dialog, expect, followLink, logInAs, openActivity, screen, test } from './support.ts';
 
 /** In the page. */
 declare const noteRefusal: () => void;
 
 const NAME = 'tide-calendar.pdf';
+
+/** How a site says that a link leads to its address at once. */
+const OPENS_ITSELF = 5;
 
 /** Has a file wait on its way until it is let go. Tells how often it was fetched. */
 async function holdFile(context: BrowserContext, name = NAME) {
@@ -131,5 +134,28 @@ test('files that come late are offered one after the other', async ({ app, conte
     const open = () => dialog(app).getByRole('button', { name: 'Open' }).click();
     await expectOpened(app, '.pdf', open);
     await expectOpened(app, '.pdf', open);
+    await expectNothingOver(app);
+});
+
+test('an activity that leads to a file opens it only for who waits where that was tapped', async ({ app, context, site }) => {
+    const content = site.control.addFile('A file', 'mod_resource/content/0/source.pdf', 'A source');
+    site.control.changeModule(site.control.findModule('A link'), { content, settings: { display: OPENS_ITSELF } });
+    await logInAs(app, site);
+    const course = screen(app, 'course-section');
+    await followLink(app, `${site.url}/course/view.php?id=11`, course);
+    const coming = app.locator('.core-file-coming');
+    const file = await holdFile(context, 'source.pdf');
+    const name = course.getByRole('button', { name: 'A link Link' });
+    await name.click();
+    await expect.poll(file.count).toBe(1);
+    // A line below the name says so, and what opens from the whole row is still there.
+    await expect(name).toHaveCSS('background-image', /gradient/);
+    const reach = await name.evaluate((element) => parseFloat(getComputedStyle(element, '::after').width) - element.clientWidth);
+    expect(reach).toBeGreaterThan(0);
+
+    await course.getByRole('button', { name: 'A choice Choice' }).click();
+    await expect(course).toHaveCount(0);
+    file.letGo();
+    await expect(coming).toHaveCount(0);
     await expectNothingOver(app);
 });

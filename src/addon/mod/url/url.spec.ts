@@ -4,6 +4,7 @@ import { CoreIframeComponent } from '@components/iframe/iframe';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseModuleDelegate } from '@core/course/providers/module-delegate';
 import type { NavController } from '@navigation/nav-controller';
+import { CoreWindow } from '@providers/window';
 import { useActivities } from '@testing/activities';
 
 import { AddonModUrlIndexComponent } from './components/index/index';
@@ -94,5 +95,28 @@ describe('Links', () => {
         vi.spyOn(TestBed.inject(AddonModUrlHelperProvider), 'getAddress').mockRejectedValue(new Error());
         await row.action!(new Event('click'), navCtrl, module, 11, undefined, { more: 1 });
         expect(navCtrl.push).toHaveBeenCalledWith('AddonModUrlIndexPage', { module, courseId: 11, more: 1 }, undefined);
+    });
+
+    it('tell what was tapped, so that a file opens only for who still waits there', async () => {
+        const open = vi.spyOn(CoreWindow, 'open').mockResolvedValue();
+        const settings = { display: OPEN };
+        const content = `${tests.site.url}/pluginfile.php/1/a.pdf`;
+        tests.site.control.changeModule(tests.site.control.findModule('A link'), { content, settings });
+        const module = await tests.getModule('A link');
+        const row = TestBed.inject(CoreCourseModuleDelegate).getModuleDataFor('url', module, 11);
+        const tapped = document.createElement('button');
+        for (const act of [row.action!, row.buttons![0].action]) {
+            const done = Promise.withResolvers<unknown>();
+            tapped.addEventListener('click', (event) => done.resolve(act(event, {} as NavController, module, 11)), {
+                once: true,
+            });
+            tapped.click();
+            await done.promise;
+        }
+        const { element } = await tests.open<AddonModUrlIndexComponent>('A link');
+        const button = element.querySelector<HTMLElement>('core-course-opener ion-button')!;
+        button.click();
+        await vi.waitUntil(() => open.mock.calls.length === 3);
+        expect(open.mock.calls.map(([, , options]) => options?.tapped)).toEqual([tapped, tapped, button]);
     });
 });

@@ -48,19 +48,23 @@ export class AddonModUrlHelperProvider {
         );
     }
 
-    /** Opens an address: in the app if that has a screen for it, or else in the browser. What fails is shown. */
-    async open(address: string): Promise<void> {
+    /**
+     * Opens an address: in the app if that has a screen for it, or else in the browser. What fails is shown.
+     *
+     * @param tapped What leads there. A file may have to come first.
+     */
+    async open(address: string, tapped?: Element): Promise<void> {
         const kind = readSiteAddress(address, this.sites.getCurrentSite()?.getURL())?.kind;
-        const open = () => this.openAddress(address, kind === 'file');
+        const open = () => this.openAddress(address, kind === 'file', tapped);
         // The app has screens for its own site.
         await (kind === 'page' ? open() : this.browser.holdWindow(open));
     }
 
-    private async openAddress(address: string, isFile: boolean): Promise<void> {
+    private async openAddress(address: string, isFile: boolean, tapped?: Element): Promise<void> {
         // A file may take minutes, and what was tapped shows that.
         const loading = isFile ? undefined : this.domUtils.showModalLoading();
         try {
-            await CoreWindow.open(address);
+            await CoreWindow.open(address, undefined, { tapped });
         } catch (error) {
             void this.domUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
         } finally {

@@ -24,9 +24,11 @@ export class AddonModUrlRow {
         row.showDownloadButton = false;
         row.hasWholeDescription = true;
         row.action = async (event, navCtrl, opened, openedCourseId, options, params) => {
+            // Known only until the first wait; nothing where a link leads to the activity.
+            const tapped = event.currentTarget as Element | null;
             const address = await this.findDirectAddress(opened, openedCourseId, siteId);
             if (address) {
-                await this.open(address, opened, openedCourseId, siteId);
+                await this.open(address, opened, openedCourseId, siteId, tapped);
             } else {
                 await showScreen?.(event, navCtrl, opened, openedCourseId, options, params);
             }
@@ -44,8 +46,9 @@ export class AddonModUrlRow {
             hidden: true,
             icon: 'open-outline',
             label: 'core.openmodinbrowser',
-            action: async (_event, _navCtrl, opened, openedCourseId) => {
-                await this.open(await this.helper.getAddress(opened, openedCourseId, siteId), opened, openedCourseId, siteId);
+            action: async ({ currentTarget }, _navCtrl, opened, openedCourseId) => {
+                const address = await this.helper.getAddress(opened, openedCourseId, siteId);
+                await this.open(address, opened, openedCourseId, siteId, currentTarget as Element | null);
             },
         };
         row.buttons = [button];
@@ -70,8 +73,14 @@ export class AddonModUrlRow {
         }
     }
 
-    private async open(address: string, module: CoreCourseModuleData, courseId: number, siteId: string): Promise<void> {
+    private async open(
+        address: string,
+        module: CoreCourseModuleData,
+        courseId: number,
+        siteId: string,
+        tapped: Element | null,
+    ): Promise<void> {
         void this.helper.logView(module, courseId, siteId);
-        await this.helper.open(address);
+        await this.helper.open(address, tapped ?? undefined);
     }
 }

@@ -85,9 +85,9 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
         this.kind.set(kind === 'frame' && !isFramed ? 'link' : kind);
     }
 
-    protected async go(): Promise<void> {
+    protected async go(tapped: Element): Promise<void> {
         void this.helper.logView(this.module()!, this.courseId(), this.siteId);
-        await this.helper.open(this.url());
+        await this.helper.open(this.url(), tapped);
     }
 
     private getKind(record: AddonModUrlUrl | undefined): Kind {
