@@ -1,5 +1,5 @@
 // What people do while a file that they have tapped is on its way.
-import type { BrowserContext, Page } from '@playwright/test';
+import type { BrowserContext, Locator, Page } from '@playwright/test';
 
 import { dialog, expect, followLink, logInAs, openActivity, screen, test } from './support.ts';
 
@@ -158,4 +158,51 @@ test('an activity that leads to a file opens it only for who waits where that wa
     file.letGo();
     await expect(coming).toHaveCount(0);
     await expectNothingOver(app);
+});
+
+test('who has read a document gets the corrected one at the next tap, from the site once', async ({ app, site }) => {
+    const course = screen(app, 'course-section');
+    const page = screen(app, 'course-module-index');
+    const row = course.getByRole('button', { name: 'A file File' });
+    const [onPage, inCourse] = [page, course].map((place) => place.getByRole('button', { name: 'Open the file' }));
+    const correct = async (text: string, place: Locator) => {
+        site.control.changeFile('A file', `content/0/${NAME}`, Buffer.from(text));
+        site.control.changeModule(site.control.findModule('A file'), {});
+        site.control.forgetRequests();
+        await place.getByRole('button', { name: 'Refresh' }).press('Enter');
+        await expect(place.getByText(`${text.length} bytes`)).toBeVisible();
+    };
+    const read = async (button: Locator) => {
+        const opening = app.waitForEvent('popup');
+        await button.click();
+        const opened = await opening;
+        await expect.poll(() => opened.url()).toContain('tide-calendar');
+        const text = await app.evaluate(async (url) => (await fetch(url)).text(), opened.url());
+        await opened.close();
+
+        return text;
+    };
+    const countFetched = () =>
+        site.control.requests().filter(({ method, path }) => method === 'GET' && path.endsWith(`/${NAME}`)).length;
+
+    await logInAs(app, site);
+    await followLink(app, `${site.url}/course/view.php?id=11`, course);
+    await row.click();
+    await read(onPage);
+    await app.goBack();
+
+    await correct('Second', course);
+    await row.click();
+    await expect(page.getByText('6 bytes')).toBeVisible();
+    expect([await read(onPage), await read(onPage), countFetched()]).toEqual(['Second', 'Second', 1]);
+    await app.goBack();
+
+    await correct('The third', course);
+    expect([await read(inCourse), await read(inCourse), countFetched()]).toEqual(['The third', 'The third', 1]);
+
+    await row.click();
+    await correct('Number four', page);
+    site.control.fail('silence');
+    expect(await read(onPage)).toBe('The third');
+    await expect(app.locator('ion-toast')).toContainText('The site has something newer.');
 });

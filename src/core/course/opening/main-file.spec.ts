@@ -28,7 +28,7 @@ describe('Opening the main file of a module', () => {
     let filepool: CoreFilepoolFiles;
     let fileLists: CoreFilepoolLists;
     let packages: CoreFilepoolPackages;
-    let site: Pick<CoreSite, 'checkAndFixPluginfileURL' | 'openInBrowserWithAutoLoginIfSameSite' | 'getStoredConfig'>;
+    let site: Partial<CoreSite>;
     let opened: string[];
     let isOnline: boolean;
     let isWifi: boolean;
@@ -47,6 +47,7 @@ describe('Opening the main file of a module', () => {
             checkAndFixPluginfileURL: async (url) => `${url}?token=secret`,
             openInBrowserWithAutoLoginIfSameSite: async (url) => void opened.push(`browser ${url}`),
             getStoredConfig: (() => undefined) as CoreSite['getStoredConfig'],
+            outlasts: async () => false,
         };
         const sites = TestBed.inject(CoreSitesProvider);
         vi.spyOn(sites, 'getSite').mockResolvedValue(site as CoreSite);

@@ -13,7 +13,7 @@ import { CoreFilepoolIdentity } from '@providers/filepool/identity';
 import { CoreFilepoolLists } from '@providers/filepool/lists';
 import { CoreFilepoolPackages } from '@providers/filepool/packages';
 import { CoreFilepoolStore } from '@providers/filepool/store';
-import type { CoreFilepoolComponentId } from '@providers/filepool/records';
+import type { CoreFilepoolComponentId, CoreFilepoolRequest } from '@providers/filepool/records';
 import { CoreSharedReadings } from '@providers/shared-readings';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -148,8 +148,7 @@ export class CoreCourseMainFiles {
         if (status === CoreConstants.DOWNLOADED && (await this.isOutdated(moduleFiles))) {
             status = CoreConstants.OUTDATED;
         }
-        const id = `${siteId}/${module.id}`;
-        if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop() && !this.awaited.has(id)) {
+        if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop() && !this.awaited.has(`${siteId}/${module.id}`)) {
             return toResult();
         }
         if (status === CoreConstants.DOWNLOADED) {
@@ -161,7 +160,6 @@ export class CoreCourseMainFiles {
             await this.packages.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
         }
 
-        this.awaited.add(id);
         try {
             return await toResult(await this.downloadMainFile(moduleFiles, status));
         } catch (error) {
@@ -174,13 +172,18 @@ export class CoreCourseMainFiles {
             }
 
             return toResult(await this.getCopy(moduleFiles, error));
-        } finally {
-            this.awaited.delete(id);
         }
     }
 
     /** Whether the site has another version than the device, as far as it says so in time. */
-    private async isOutdated({ module, courseId, siteId }: CoreCourseModuleFiles): Promise<boolean> {
+    private async isOutdated(moduleFiles: CoreCourseModuleFiles): Promise<boolean> {
+        const { module, courseId, siteId } = moduleFiles;
+        // The list of files may be newer than what the site has said of changes.
+        await this.utils.ignoreErrors(this.filepool.keepUnchanged(siteId, [this.getMainFile(moduleFiles)]));
+        const copy = await this.utils.ignoreErrors(this.filepool.findCopy(this.getRequest(moduleFiles)));
+        if (copy?.isOld) {
+            return true;
+        }
         const status = await this.utils.ignoreErrors(
             this.prefetchDelegate.getModuleStatus(module, courseId, undefined, false, undefined, siteId),
         );
@@ -201,6 +204,14 @@ export class CoreCourseMainFiles {
         return this.fileHelper.getFileUrl(this.getMainFile(moduleFiles));
     }
 
+    private getRequest(moduleFiles: CoreCourseModuleFiles): CoreFilepoolRequest {
+        const { component, componentId, siteId } = moduleFiles;
+        const file = this.getMainFile(moduleFiles);
+        const { timemodified } = file;
+
+        return { siteId, url: this.getUrl(moduleFiles), component, componentId, timemodified, options: file };
+    }
+
     private async getFixedUrl(moduleFiles: CoreCourseModuleFiles): Promise<string> {
         const site = await this.sites.getSite(moduleFiles.siteId);
 
@@ -212,14 +223,11 @@ export class CoreCourseMainFiles {
         moduleFiles: CoreCourseModuleFiles,
         error: unknown = new CoreError(this.translate.instant('core.networkerrormsg')),
     ): Promise<string> {
-        const { component, componentId, siteId } = moduleFiles;
-        const { timemodified } = this.getMainFile(moduleFiles);
-        const url = this.getUrl(moduleFiles);
-        const request = { siteId, url, component, componentId, timemodified };
+        const request = this.getRequest(moduleFiles);
         let path = await this.fileHelper.findCopy(request);
         if (!path) {
             const formerUrl = await this.findFormerUrl(moduleFiles);
-            const revision = this.identity.getRevisionFromUrl(url);
+            const revision = this.identity.getRevisionFromUrl(request.url);
             path = formerUrl && (await this.fileHelper.findCopy({ ...request, url: formerUrl, revision }));
         }
         if (!path) {
@@ -248,13 +256,23 @@ export class CoreCourseMainFiles {
 
     /** Gives the address to open; nothing if that is the one on the site. */
     private async downloadMainFile(moduleFiles: CoreCourseModuleFiles, status: CorePackageStatus): Promise<string | undefined> {
-        const { module, courseId, component, componentId, siteId } = moduleFiles;
+        const { module, courseId, siteId } = moduleFiles;
         const { filesize = 0 } = this.getMainFile(moduleFiles);
         const mustDownload = await this.utils.promiseWorks(
             this.filepool.shouldDownloadBeforeOpen(await this.getFixedUrl(moduleFiles), filesize),
         );
         if (mustDownload) {
-            await this.download(moduleFiles);
+            const site = await this.sites.getSite(siteId);
+            const id = `${siteId}/${module.id}`;
+            this.awaited.add(id);
+            const download = this.download(moduleFiles).finally(() => this.awaited.delete(id));
+            const isSilent = (await site.outlasts(download)) && site.isSilent();
+            const copy = isSilent && (await this.utils.ignoreErrors(this.getCopy(moduleFiles)));
+            if (copy) {
+                // The download goes on for the next time.
+                return copy;
+            }
+            await download;
 
             // Its name may be another one since.
             return this.filepool.getInternalUrlByUrl(siteId, this.getUrl(moduleFiles));
@@ -265,9 +283,7 @@ export class CoreCourseMainFiles {
                 this.courseProvider.loadModuleContents(module, courseId, undefined, false, true, siteId),
             );
         }
-        const film = this.getMainFile(moduleFiles);
-        const { timemodified } = film;
-        const request = { siteId, url: this.getUrl(moduleFiles), component, componentId, timemodified, options: film };
+        const request = this.getRequest(moduleFiles);
         if ((await this.filepool.getFileStateByUrl(request)) === CoreConstants.DOWNLOADED) {
             // It came after all else, and only the next download notes that it is there.
             const note = () => this.prefetchDelegate.downloadModule(module, courseId, undefined, siteId, true);

@@ -44,19 +44,28 @@ export class AddonModResourceRow {
 
     fill(row: CoreCourseModuleHandlerData, module: CoreCourseModuleData, courseId: number): void {
         const siteId = this.sites.getCurrentSiteId();
+        let isOpening = false;
         const button: CoreCourseModuleHandlerButton = {
             hidden: true,
             icon: 'document-outline',
             label: 'addon.mod_resource.openthefile',
             action: ({ currentTarget }, _navCtrl, opened, openedCourseId) =>
                 this.taps.open(async (isWaiting) => {
-                    if (await this.canOpen(opened, openedCourseId, siteId).catch(() => false)) {
-                        await this.helper.openModuleFile(opened, openedCourseId, siteId, isWaiting);
+                    isOpening = await this.canOpen(opened, openedCourseId, siteId).catch(() => false);
+                    try {
+                        await (isOpening && this.helper.openModuleFile(opened, openedCourseId, siteId, isWaiting));
+                    } finally {
+                        isOpening = false;
                     }
                 }, currentTarget as Element),
         };
         row.buttons = [button];
-        row.updateStatus = (status) => (button.hidden = !this.opensWith(module, status));
+        row.updateStatus = (status) => {
+            // Who has tapped it waits there for a newer version.
+            if (!isOpening || status !== CoreConstants.DOWNLOADING) {
+                button.hidden = !this.opensWith(module, status);
+            }
+        };
 
         const { contentsinfo, afterlink } = module;
         if (contentsinfo) {
