@@ -61,3 +61,20 @@ test('a quiz is answered on the ferry, over a restart, handed in there, and mark
     await expect(quiz).not.toContainText('not sent yet');
     await expect(quiz.getByRole('button', { name: 'Try again' })).toBeVisible();
 });
+
+test('a quiz goes on without a line although a picture of its description never came', async ({ app, site }) => {
+    const name = 'Lights and buoys';
+    const picture = site.control.addFile(name, 'mod_quiz/intro/buoy.png');
+    site.control.changeModule(site.control.findModule(name), { intro: `<p><img src="${picture}" alt="A buoy"></p>` });
+    site.control.fail('error500', 'buoy.png');
+    await logInAs(app, site);
+    const quiz = await openActivity(app, site, name);
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    const player = app.locator('page-addon-mod-quiz-player');
+    await expect(player.getByLabel('Port')).toBeVisible();
+
+    await goOffline(app);
+    await player.getByLabel('Port').check();
+    await player.getByRole('button', { name: 'Next' }).click();
+    await expect(player.getByLabel('False')).toBeVisible();
+});

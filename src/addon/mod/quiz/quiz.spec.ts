@@ -562,6 +562,22 @@ describe('An attempt that is made offline', () => {
         await Promise.allSettled(course);
     });
 
+    it('is on the device although the site fails over a picture of the description', async () => {
+        const { control } = tests.site;
+        const picture = control.addFile(LIGHTS, 'mod_quiz/intro/buoy.png');
+        control.changeModule(control.findModule(LIGHTS), { intro: `<img src="${picture}">` });
+        control.fail('error500', 'buoy.png');
+        const module = await tests.getModule(LIGHTS);
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        await expect(downloads.prefetchModule(module, module.course!, true)).rejects.toBeDefined();
+        // So the next download gets it.
+        expect(await downloads.getModuleStatus(module, module.course!)).toBe('outdated');
+        setOnline(false);
+        const play = await open(LIGHTS);
+        await answer(play, 1, { '3_answer': '1' });
+        expect(await fillIn(play, 1, {})).toMatchObject({ [`q${play.attempt.uniqueid}:3_answer`]: '1' });
+    });
+
     it('is on the device although an earlier one got lost on its way', async () => {
         const module = await tests.getModule(LIGHTS);
         const attempt = await practise(module.instance!);

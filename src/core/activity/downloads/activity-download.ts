@@ -34,7 +34,7 @@ export abstract class CoreCourseActivityDownload<
     /**
      * Reads what the screen will ask for, so that it is stored, and gives the files that it shows.
      *
-     * @param description Completes when the files of the description are there.
+     * @param description Completes when the files of the description are there, and fails if one does not come.
      */
     protected abstract downloadAnswers(
         activity: Activity,
@@ -151,8 +151,10 @@ export abstract class CoreCourseActivityDownload<
         const activity = await this.records.get(courseId, module.id, options);
 
         const description = this.queueFiles(module, this.getIntroFilesFromInstance(module, activity), siteId);
-        const answers = this.downloadAnswers(activity, options, module, description);
-        await Promise.all([description, answers.then((files) => files && this.queueFiles(module, files, siteId))]);
+        // A picture that does not come keeps nothing else away.
+        void this.utils.ignoreErrors(description);
+        const files = await this.downloadAnswers(activity, options, module, description);
+        await this.utils.allPromises([description, files && this.queueFiles(module, files, siteId)]);
 
         return this.getExtra(activity);
     }

@@ -152,7 +152,12 @@ export class AddonModQuizPrefetchHandler extends CoreCourseActivityDownload<Addo
         const mayBegin = single || (!isUpdate && (!before.length || isFree) && !obstacles.length);
         if (!open && single) {
             // Large pictures take their time, and a clock runs as soon as the attempt has begun. Who has left meanwhile can still say no.
-            await description;
+            await description.catch((error) => {
+                // The questions can be answered without a picture that does not come.
+                if (this.domUtils.isCanceledError(error)) {
+                    throw error;
+                }
+            });
         }
         const isPlayable =
             (open || mayBegin) && (await this.passRules({ quiz, accessInfo, attempt: open, preflightData }, options));
