@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, signal } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
@@ -8,7 +8,7 @@ import type { CoreCoursesAnyCourse } from '@core/courses/providers/records';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { findNextModule } from '../../classes/section-view';
-import { CoreCourseSection } from '../../providers/records';
+import { CoreCourseModuleData, CoreCourseSection } from '../../providers/records';
 
 /** Says how far the user is with a course, and leads to what is next. */
 @Component({
@@ -32,15 +32,23 @@ export class CoreCourseSummaryComponent {
     protected readonly next = computed(() => {
         this.changes();
 
-        return this.hasProgress() ? findNextModule(this.sections()) : undefined;
+        return this.opening() ?? (this.hasProgress() ? findNextModule(this.sections()) : undefined);
     });
+
+    /** A file may take minutes to open, and its activity counts as done already. */
+    private readonly opening = signal<CoreCourseModuleData | undefined>(undefined);
 
     private readonly getNav = injectOpeningNav();
 
-    protected open(event: Event): void {
+    protected async open(event: Event): Promise<void> {
         const [nav, module] = [this.getNav(), this.next()];
         if (nav && module) {
-            module.handlerData?.action?.(event, nav, module, this.course().id);
+            this.opening.set(module);
+            try {
+                await module.handlerData?.action?.(event, nav, module, this.course().id);
+            } finally {
+                this.opening.set(undefined);
+            }
         }
     }
 }
