@@ -7,6 +7,7 @@ import { readAnswers } from '@core/question/classes/question-html';
 import { CoreQuestionDelegate } from '@core/question/providers/question-delegate';
 import { CoreQuestionHelperProvider } from '@core/question/providers/question-helper';
 import type { CoreQuestionAnswers, CoreQuestionField, CoreQuestionNamedValue } from '@core/question/providers/records';
+import { DeviceDatabases } from '@device/databases';
 import { DeviceNetwork } from '@device/network';
 import { CoreAppProvider } from '@providers/app';
 import { CoreLoggerProvider } from '@providers/logger';
@@ -119,6 +120,7 @@ export class AddonModQuizAnswers {
             prepare: (slots, handIn) => this.prepareToKeep(slots, handIn),
             forget: (slots) => this.offline.forgetAnswers(this.shown.play()!.attempt.id, slots, this.shown.play()!.siteId),
         },
+        inject(DeviceDatabases),
         inject(CoreLoggerProvider).getInstance('AddonModQuizKeptAnswers'),
     );
     /** How many seconds the site takes to save answers. */
@@ -340,6 +342,12 @@ export class AddonModQuizAnswers {
         await this.takeBack();
     }
 
+    /** To be called when the attempt is answered in another tab of the browser, which has all that was on the device of it. */
+    giveUp(): void {
+        this.autoSave.stopCheckChangesProcess();
+        this.kept.giveUp();
+    }
+
     /**
      * Ends the work on the page. Until another one is there, its questions need what they keep, such as chosen files.
      *
@@ -475,9 +483,12 @@ export class AddonModQuizAnswers {
 
     /** Sends what the site does not surely have; once more if it has moved on meanwhile. */
     private async send<T>(send: (answers: CoreQuestionAnswers) => Promise<T>, way: Way = {}): Promise<T> {
-        const changes = this.look();
         const { offline = this.shown.play()!.offline } = way;
-        if (!offline && !way.isUrgent && changes.getChanged().some((slot) => changes.hasOnlyNewFiles(slot))) {
+        if (offline) {
+            return this.kept.store(() => this.sendChanged(send, way));
+        }
+        const changes = this.look();
+        if (!way.isUrgent && changes.getChanged().some((slot) => changes.hasOnlyNewFiles(slot))) {
             await this.followSite(way);
         }
         const moved = new Set(this.behind);
@@ -485,7 +496,7 @@ export class AddonModQuizAnswers {
             return await this.sendChanged(send, way);
         } catch (error) {
             // A button may have done its work, and only the answer got lost. That shows in the page as the site has it now.
-            const isInDoubt = 'slot' in way && !offline && !this.utils.isWebServiceError(error) && this.mayAsk();
+            const isInDoubt = 'slot' in way && !this.utils.isWebServiceError(error) && this.mayAsk();
             if (!isInDoubt && (!isOutOfSequence(error) || (way.isUrgent && !this.catchingUp && !moved.size))) {
                 throw error;
             }

@@ -1,3 +1,5 @@
+import { CoreCanceledError } from '@classes/canceled-error';
+import type { DeviceDatabases } from '@device/databases';
 import type { CoreLoggerInstance } from '@providers/logger';
 import { promiseWorks, timeoutPromise } from '@providers/utils/promises';
 
@@ -35,9 +37,11 @@ export class AddonModQuizKeptAnswers {
     /** The state in which questions are kept; empty if that failed. */
     private readonly kept = new Map<number, string>();
     private running = Promise.resolve();
+    private isGivenUp = false;
 
     constructor(
         private readonly page: AddonModQuizKeptPage,
+        private readonly databases: DeviceDatabases,
         private readonly logger: CoreLoggerInstance,
     ) {}
 
@@ -99,8 +103,27 @@ export class AddonModQuizKeptAnswers {
         return this.update();
     }
 
+    /** What is on the device belongs to another tab of the browser from now on. What still waits to be stored here is older. */
+    giveUp(): void {
+        this.isOver = true;
+        this.isGivenUp = true;
+        this.kept.clear();
+    }
+
+    /** Changes what is on the device. Another tab of the browser that wants the data gets them only after that. */
+    store<T>(work: () => Promise<T>): Promise<T> {
+        return this.databases.keepDuring(async () => {
+            if (this.isGivenUp) {
+                throw new CoreCanceledError();
+            }
+
+            return work();
+        });
+    }
+
     private run(work: () => Promise<void>, noteFailure: () => void): void {
-        this.running = this.running.then(work).catch((error) => {
+        const before = this.running;
+        this.running = this.store(() => before.then(work)).catch((error) => {
             // Such as on a full device. The answers are on screen all the same, and on their way.
             this.logger.warn('Cannot keep answers on the device.', error);
             noteFailure();

@@ -686,8 +686,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     }
 
     /** The countdown has come to its end. */
-    protected endByTime(): Promise<void> {
-        return this.endings.bring(() => this.endNow());
+    protected async endByTime(): Promise<void> {
+        // Browsers draw nothing in a tab behind others: a page that has gone there may still count.
+        await (this.isOver || this.endings.bring(() => this.endNow()));
     }
 
     private async endNow(): Promise<void> {
@@ -914,7 +915,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
     /** The attempt is answered in another tab of the browser from now on, which has all that was on the device of it. */
     private giveUp(): void {
         this.isOver = true;
-        this.autoSave.stopCheckChangesProcess();
+        this.answers.giveUp();
         // What stays on the device, and the files beside it, belong to the other tab.
         this.questions.set([]);
         this.closeDialogs();
