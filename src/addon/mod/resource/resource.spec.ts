@@ -147,5 +147,20 @@ describe('Resources', () => {
             page.updateStatus!('downloaded');
             expect(page.buttons![0].hidden).toBe(true);
         });
+
+        it.each(['outdated', 'downloading'] as const)('open where tapped, while its copy is %s', async (status) => {
+            const getStatus = vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'getModuleStatus');
+            getStatus.mockResolvedValue('downloaded');
+            const given = module([], { mimetypes: ['application/pdf'] });
+            const row = getRow(given);
+            const [button] = row.buttons!;
+            await vi.waitUntil(() => !button.hidden);
+            getStatus.mockResolvedValue(status);
+            const open = vi.spyOn(TestBed.inject(AddonModResourceHelperProvider), 'openModuleFile');
+            open.mockImplementation(async () => row.updateStatus!(status));
+            await button.action(new Event('click'), undefined as never, given, 2);
+            expect(open).toHaveBeenCalledOnce();
+            expect(button.hidden).toBe(false);
+        });
     });
 });

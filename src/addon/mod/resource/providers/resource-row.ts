@@ -51,9 +51,9 @@ export class AddonModResourceRow {
             label: 'addon.mod_resource.openthefile',
             action: ({ currentTarget }, _navCtrl, opened, openedCourseId) =>
                 this.taps.open(async (isWaiting) => {
-                    isOpening = await this.canOpen(opened, openedCourseId, siteId).catch(() => false);
+                    isOpening = true;
                     try {
-                        await (isOpening && this.helper.openModuleFile(opened, openedCourseId, siteId, isWaiting));
+                        await this.helper.openModuleFile(opened, openedCourseId, siteId, isWaiting);
                     } finally {
                         isOpening = false;
                     }
@@ -62,9 +62,7 @@ export class AddonModResourceRow {
         row.buttons = [button];
         row.updateStatus = (status) => {
             // Who has tapped it waits there for a newer version.
-            if (!isOpening || status !== CoreConstants.DOWNLOADING) {
-                button.hidden = !this.opensWith(module, status);
-            }
+            button.hidden = !isOpening && !this.opensWith(module, status);
         };
 
         const { contentsinfo, afterlink } = module;
