@@ -113,6 +113,15 @@ describe('Opening the main file of a module', () => {
         expect(opened).toEqual(['file:///a.pdf', 'file:///a.pdf']);
     });
 
+    it('plays the older copy of a film whose site falls silent', async () => {
+        [status, isStored] = [DOWNLOADED, true];
+        vi.spyOn(TestBed.inject(CoreCourseModulePrefetchDelegate), 'getModuleStatus').mockResolvedValue(OUTDATED);
+        vi.spyOn(TestBed.inject(CoreCourseProvider), 'loadModuleContents').mockReturnValue(new Promise(() => undefined));
+        Object.assign(site, { outlasts: async () => true, isSilent: () => true });
+        await open();
+        expect(opened).toEqual(['file:///a.pdf']);
+    });
+
     it('says that there is no connection, or no file', async () => {
         [status, isOnline] = [NOT_DOWNLOADED, false];
         await expect(open()).rejects.toThrow('core.networkerrormsg');

@@ -148,7 +148,8 @@ export class CoreCourseMainFiles {
         if (status === CoreConstants.DOWNLOADED && (await this.isOutdated(moduleFiles))) {
             status = CoreConstants.OUTDATED;
         }
-        if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop() && !this.awaited.has(`${siteId}/${module.id}`)) {
+        const id = `${siteId}/${module.id}`;
+        if (status === CoreConstants.DOWNLOADING && !this.app.isDesktop() && !this.awaited.has(id)) {
             return toResult();
         }
         if (status === CoreConstants.DOWNLOADED) {
@@ -160,8 +161,15 @@ export class CoreCourseMainFiles {
             await this.packages.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, component, componentId);
         }
 
+        const site = await this.sites.getSite(siteId);
+        this.awaited.add(id);
+        const coming = this.downloadMainFile(moduleFiles, status).finally(() => this.awaited.delete(id));
         try {
-            return await toResult(await this.downloadMainFile(moduleFiles, status));
+            const isSilent = (await site.outlasts(coming)) && site.isSilent();
+            // What is coming goes on for the next time.
+            const copy = isSilent && (await this.utils.ignoreErrors(this.getCopy(moduleFiles)));
+
+            return await toResult(copy || (await coming));
         } catch (error) {
             if (this.utils.isWebServiceError(error)) {
                 throw error;
@@ -262,17 +270,7 @@ export class CoreCourseMainFiles {
             this.filepool.shouldDownloadBeforeOpen(await this.getFixedUrl(moduleFiles), filesize),
         );
         if (mustDownload) {
-            const site = await this.sites.getSite(siteId);
-            const id = `${siteId}/${module.id}`;
-            this.awaited.add(id);
-            const download = this.download(moduleFiles).finally(() => this.awaited.delete(id));
-            const isSilent = (await site.outlasts(download)) && site.isSilent();
-            const copy = isSilent && (await this.utils.ignoreErrors(this.getCopy(moduleFiles)));
-            if (copy) {
-                // The download goes on for the next time.
-                return copy;
-            }
-            await download;
+            await this.download(moduleFiles);
 
             // Its name may be another one since.
             return this.filepool.getInternalUrlByUrl(siteId, this.getUrl(moduleFiles));
