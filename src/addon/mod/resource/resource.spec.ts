@@ -157,10 +157,19 @@ describe('Resources', () => {
             await vi.waitUntil(() => !button.hidden);
             getStatus.mockResolvedValue(status);
             const open = vi.spyOn(TestBed.inject(AddonModResourceHelperProvider), 'openModuleFile');
-            open.mockImplementation(async () => row.updateStatus!(status));
-            await button.action(new Event('click'), undefined as never, given, 2);
+            const opened = Promise.withResolvers<void>();
+            open.mockReturnValue(opened.promise);
+            const tapped = button.action(new Event('click'), undefined as never, given, 2);
+            // People may pull the course down while they wait.
+            const anew = getRow(given);
+            for (const { buttons, updateStatus } of [row, anew]) {
+                expect(buttons![0].hidden).toBe(false);
+                updateStatus!(status);
+                expect(buttons![0].hidden).toBe(false);
+            }
+            opened.resolve();
+            await tapped;
             expect(open).toHaveBeenCalledOnce();
-            expect(button.hidden).toBe(false);
         });
     });
 });

@@ -42,28 +42,27 @@ export class AddonModResourceRow {
     private readonly timeUtils = inject(CoreTimeUtilsProvider);
     private readonly translate = inject(TranslateService);
 
+    /** Modules whose files were tapped, and are coming. Their buttons stay, also if the course is read anew: nobody waits at one that has gone. */
+    private readonly opening = new Set<number>();
+
     fill(row: CoreCourseModuleHandlerData, module: CoreCourseModuleData, courseId: number): void {
         const siteId = this.sites.getCurrentSiteId();
-        let isOpening = false;
         const button: CoreCourseModuleHandlerButton = {
-            hidden: true,
+            hidden: !this.opening.has(module.id),
             icon: 'document-outline',
             label: 'addon.mod_resource.openthefile',
             action: ({ currentTarget }, _navCtrl, opened, openedCourseId) =>
                 this.taps.open(async (isWaiting) => {
-                    isOpening = true;
+                    this.opening.add(module.id);
                     try {
                         await this.helper.openModuleFile(opened, openedCourseId, siteId, isWaiting);
                     } finally {
-                        isOpening = false;
+                        this.opening.delete(module.id);
                     }
                 }, currentTarget as Element),
         };
         row.buttons = [button];
-        row.updateStatus = (status) => {
-            // Who has tapped it waits there for a newer version.
-            button.hidden = !isOpening && !this.opensWith(module, status);
-        };
+        row.updateStatus = (status) => (button.hidden = !this.opening.has(module.id) && !this.opensWith(module, status));
 
         const { contentsinfo, afterlink } = module;
         if (contentsinfo) {
@@ -71,13 +70,12 @@ export class AddonModResourceRow {
             row.icon = mimetype ? this.mimetypes.getMimetypeIcon(mimetype) : row.icon;
             this.showBadge(row, this.textUtils.cleanTags(afterlink ?? '', true));
         }
-        void this.complete(row, button, module, courseId, siteId).catch(() => undefined);
+        void this.complete(row, module, courseId, siteId).catch(() => undefined);
     }
 
     /** Fills in what has to be asked for. */
     private async complete(
         row: CoreCourseModuleHandlerData,
-        button: CoreCourseModuleHandlerButton,
         module: CoreCourseModuleData,
         courseId: number,
         siteId: string,
@@ -90,13 +88,7 @@ export class AddonModResourceRow {
                 this.showBadge(row, this.describe(module.contents, await this.getOptions(module, courseId, siteId)));
             }
         }
-        button.hidden = !(await this.canOpen(module, courseId, siteId));
-    }
-
-    private async canOpen(module: CoreCourseModuleData, courseId: number, siteId: string): Promise<boolean> {
-        const status = await this.prefetchDelegate.getModuleStatus(module, courseId, undefined, false, undefined, siteId);
-
-        return this.opensWith(module, status);
+        row.updateStatus?.(await this.prefetchDelegate.getModuleStatus(module, courseId, undefined, false, undefined, siteId));
     }
 
     /** Pages need the screen around them. */

@@ -10,7 +10,7 @@ import { CoreCourseSummaryComponent } from './summary';
 it('leads to what is next, and names that until it is open: by then it may be done, or count as done', async () => {
     TestBed.configureTestingModule({ providers: [provideTesting(), { provide: NavController, useValue: {} }] });
     const opened = Promise.withResolvers<void>();
-    const action = () => opened.promise;
+    const action = vi.fn(async () => undefined).mockReturnValueOnce(opened.promise as Promise<undefined>);
     const modules = ['A letter', 'A quiz'].map(
         (name, id) =>
             ({
@@ -31,6 +31,7 @@ it('leads to what is next, and names that until it is open: by then it may be do
     await show({ course: { id: 2 }, progress: 0, sections: [{ id: 1, name: '', modules }] });
     await vi.waitFor(() => expect(find().textContent).toContain('A letter'));
 
+    find().click();
     find().click();
     modules[0].completiondata!.state = CompletionState.complete;
     await show({ changes: 1 });

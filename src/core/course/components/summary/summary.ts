@@ -43,11 +43,15 @@ export class CoreCourseSummaryComponent {
     protected async open(event: Event): Promise<void> {
         const [nav, module] = [this.getNav(), this.next()];
         if (nav && module) {
+            // A second tap may end at once, while the first still waits.
+            const isFirst = !this.opening();
             this.opening.set(module);
             try {
                 await module.handlerData?.action?.(event, nav, module, this.course().id);
             } finally {
-                this.opening.set(undefined);
+                if (isFirst) {
+                    this.opening.set(undefined);
+                }
             }
         }
     }
