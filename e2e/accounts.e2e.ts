@@ -16,13 +16,13 @@ import {
     screen,
     test,
     typePassword,
+    useHere,
 } from './support.ts';
 
 /** What is used here of what the app offers to programs that drive it. */
 declare const appProvider: { getDB(): { getAllRecords(table: string): Promise<object[]> } };
 
 const readAccounts = (app: Page) => app.evaluate(() => appProvider.getDB().getAllRecords('sites_2'));
-const useHere = (tab: Page) => tab.getByRole('button', { name: 'Use Quenlark here' }).click();
 
 test('a launch address adds or renews an account only after the user agreed, and for good', async ({ app, site }) => {
     const ask = () => expect(dialog(app)).toContainText(`Is this your account on ${new URL(site.url).host}?Amara Okafor`);
@@ -134,27 +134,27 @@ test('a tab goes on with the account that it showed, whatever another one has op
         await openTab(tab, 'More');
         await expect(screen(tab, 'mainmenu-more')).toContainText(name);
     };
-    await useHere(other);
+    await useHere(other).click();
     await leaveAccount(other);
     await screen(other, 'login-sites').getByText('Amara Okafor').click();
     await expectAccount(other, 'Amara Okafor');
 
-    await useHere(app);
+    await useHere(app).click();
     await expect(app.getByText('You are now logged in as Jonas Lindqvist.')).toBeVisible();
     await expectAccount(app, 'Jonas Lindqvist');
     // Also if people try first whether it helps to load the page again.
     await other.reload();
-    await useHere(other);
+    await useHere(other).click();
     await expectAccount(other, 'Amara Okafor');
 
     // A tab that has shown the list since opens no account that was left.
     await leaveAccount(other);
-    await useHere(app);
+    await useHere(app).click();
     await expect(screen(app, 'login-sites')).toBeVisible();
-    await useHere(other);
+    await useHere(other).click();
     await screen(other, 'login-sites').getByText('Amara Okafor').click();
     await expectAccount(other, 'Amara Okafor');
-    await useHere(app);
+    await useHere(app).click();
     await expectAccount(app, 'Amara Okafor');
 });
 
@@ -163,12 +163,12 @@ test('whoever logs out on a shared computer is out in every tab', async ({ app, 
     await leaveAccount(app);
     const other = await context.newPage();
     await other.goto('/');
-    await useHere(other);
+    await useHere(other).click();
     const logOut = screen(other, 'login-sites').getByRole('button', { name: 'Log out' });
     await logOut.click();
     await expect(logOut).toHaveCount(0);
 
-    await useHere(app);
+    await useHere(app).click();
     await screen(app, 'login-sites').getByText('Amara Okafor').click();
     await expect(app.getByLabel('Password', { exact: true })).toBeVisible();
 });
@@ -177,13 +177,13 @@ test('a tab whose account was logged out in another one says in whose it goes on
     await logInAs(app, site);
     const other = await context.newPage();
     await other.goto('/');
-    await useHere(other);
+    await useHere(other).click();
     await leaveAccount(other);
     await screen(other, 'login-sites').getByRole('button', { name: 'Log out' }).click();
     await other.getByRole('button', { name: 'Add' }).click();
     await logInAs(other, site, 'teacher');
 
-    await useHere(app);
+    await useHere(app).click();
     await expect(app.getByText('You are now logged in as Jonas Lindqvist.')).toBeVisible();
 });
 

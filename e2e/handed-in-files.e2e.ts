@@ -1,7 +1,7 @@
 // What a student handed in is on the site as it was chosen, whatever is changed beside it, and wherever.
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, goOffline, logInAs, openActivity, screen, test, UNSENT } from './support.ts';
+import { dialog, expect, goOffline, logInAs, openActivity, screen, test, UNSENT, useHere } from './support.ts';
 
 const name = 'A letter to the harbour master';
 
@@ -116,7 +116,7 @@ test('handed-in files stay as they are through five changes: their folders, thei
     await addFile(app, 'late.txt', 'late');
     const tab = await context.newPage();
     await tab.goto('/');
-    await tab.getByRole('button', { name: 'Use Quenlark here' }).click();
+    await useHere(tab).click();
     await expect(screen(tab, 'mainmenu')).toBeVisible();
     await tab.close();
     await form.getByRole('link', { name: 'the rules' }).click();

@@ -16,6 +16,7 @@ import {
     openTab,
     screen,
     test,
+    useHere,
 } from './support.ts';
 
 const STUDENT = 2;
@@ -352,9 +353,8 @@ for (const way of ['Next', 'Back']) {
 
 /** Has a tab of the browser take the data from the one that had them. */
 async function turnTo(app: Page): Promise<void> {
-    const takeOver = app.getByRole('button', { name: 'Use Quenlark here' });
-    await takeOver.click();
-    await expect(takeOver).toBeHidden();
+    await useHere(app).click();
+    await expect(useHere(app)).toBeHidden();
 }
 
 async function openBrowserTab(context: BrowserContext): Promise<Page> {

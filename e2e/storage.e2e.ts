@@ -6,6 +6,7 @@ import { type BrowserContext, chromium, expect, type Page, test } from '@playwri
 
 import { demoPassword } from '../demo-site/accounts.ts';
 import { startDemoSite } from '../demo-site/server.ts';
+import { useHere } from './support.ts';
 
 /** What of the app's own database is used here; the app offers it to programs that drive it. */
 interface Database {
@@ -40,7 +41,6 @@ async function open(page: Page, url = '/'): Promise<void> {
 
 const countNotes = (page: Page) => page.evaluate(() => appProvider.getDB().countRecords('notes'));
 const addNote = (page: Page) => page.evaluate(() => appProvider.getDB().insertRecords('notes', [{ text: 'a' }]));
-const useHere = (page: Page) => page.getByRole('button', { name: 'Use Quenlark here' });
 
 test('one tab at a time has the data, and nothing is lost on the way', async ({ page, context }) => {
     await open(page);

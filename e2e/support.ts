@@ -199,6 +199,9 @@ export const courseButton = (app: Page | Locator, name = 'Life on the shore') =>
 /** The dialog on screen; the one before it may still be fading. */
 export const dialog = (app: Page) => app.locator('ion-alert').last();
 
+/** What a tab of the browser offers while another one has the data. */
+export const useHere = (tab: Page) => tab.getByRole('button', { name: 'Use Quenlark here' });
+
 /** Adds the demo site to the app and logs in, from the first screen of an app without accounts. Ends in the main menu. */
 export async function logInAs(app: Page, site: RunningDemoSite, username: DemoAccount = 'student'): Promise<void> {
     await addSite(app, site.url);

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
-import { expect, logInAs, test } from './support.ts';
+import { expect, logInAs, test, useHere } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
@@ -15,7 +15,6 @@ const mark = 'core_completion_update_activity_completion_status_manually';
 /** How often the data go to another tab; 50 times take a minute. */
 const rounds = Number(process.env['E2E_TAKEOVERS'] ?? 8);
 
-const useHere = (page: Page) => page.getByRole('button', { name: 'Use Quenlark here' });
 const readStatuses = (tab: Page) => tab.evaluate((id) => courseProvider.getActivitiesCompletionStatus(id), course);
 
 test('however often three tabs take the data from each other, work done offline reaches the site once', async ({

@@ -71,6 +71,20 @@ describe('An attempt that is made offline', () => {
         return open(name);
     };
 
+    /** The same where the site fails over a part of it: the rest can be answered, and the next download gets what is missing. */
+    const takeAwayInPart = async (name: string): Promise<AddonModQuizPlay> => {
+        const module = await tests.getModule(name);
+        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
+        await expect(downloads.prefetchModule(module, module.course!, true)).rejects.toBeDefined();
+        expect(await downloads.getModuleStatus(module, module.course!)).toBe('outdated');
+        setOnline(false);
+        const play = await open(name);
+        await answer(play, 1, { '3_answer': '1' });
+        expect(await fillIn(play, 1, {})).toMatchObject({ [`q${play.attempt.uniqueid}:3_answer`]: '1' });
+
+        return play;
+    };
+
     const open = async (name: string): Promise<AddonModQuizPlay> => {
         const module = await tests.getModule(name);
         const quiz = await quizzes().getQuiz(module.course!, module.id);
@@ -567,31 +581,14 @@ describe('An attempt that is made offline', () => {
         const picture = control.addFile(LIGHTS, 'mod_quiz/intro/buoy.png');
         control.changeModule(control.findModule(LIGHTS), { intro: `<img src="${picture}">` });
         control.fail('error500', 'buoy.png');
-        const module = await tests.getModule(LIGHTS);
-        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
-        await expect(downloads.prefetchModule(module, module.course!, true)).rejects.toBeDefined();
-        // So the next download gets it.
-        expect(await downloads.getModuleStatus(module, module.course!)).toBe('outdated');
-        setOnline(false);
-        const play = await open(LIGHTS);
-        await answer(play, 1, { '3_answer': '1' });
-        expect(await fillIn(play, 1, {})).toMatchObject({ [`q${play.attempt.uniqueid}:3_answer`]: '1' });
+        await takeAwayInPart(LIGHTS);
     });
 
     it('is on the device although an earlier one got lost on its way', async () => {
         const module = await tests.getModule(LIGHTS);
         const attempt = await practise(module.instance!);
         tests.site.control.fail('cut', 'mod_quiz_get_attempt_review');
-        const downloads = TestBed.inject(CoreCourseModulePrefetchDelegate);
-        await expect(downloads.prefetchModule(module, module.course!, true)).rejects.toBeDefined();
-        expect(await downloads.getModuleStatus(module, module.course!)).toBe('outdated');
-        setOnline(false);
-        const play = await open(LIGHTS);
-        await answer(play, 1, { '3_answer': '1' });
-        expect([play.attempt.id, (await fillIn(play, 1, {}))[`q${play.attempt.uniqueid}:3_answer`]]).toEqual([
-            expect.not.toBeOneOf([attempt.id]),
-            '1',
-        ]);
+        expect((await takeAwayInPart(LIGHTS)).attempt.id).not.toBe(attempt.id);
     });
 
     it('can be gone on with as soon as the site has it, whenever its pictures come', async () => {
