@@ -176,10 +176,13 @@ test(
         await desktop.openWith(file);
         const installed = await opening;
         const choice = installed.locator('page-core-shared-files-choose-site');
-        await expect(choice.getByText('Lamps & tides.pdf')).toBeVisible();
-        await choice.getByRole('button', { name: 'Amara Okafor' }).click();
-        await dialog(installed).getByRole('button', { name: 'OK' }).click();
-        await expect(dialog(installed)).toHaveCount(0);
+        const choose = async (name: string) => {
+            await expect(choice.getByText(name)).toBeVisible();
+            await choice.getByRole('button', { name: 'Amara Okafor' }).click();
+            await dialog(installed).getByRole('button', { name: 'OK' }).click();
+            await expect(dialog(installed)).toHaveCount(0);
+        };
+        await choose('Lamps & tides.pdf');
         await openTab(installed, 'More');
         await installed.getByText('Preferences', { exact: true }).click();
         const entry = installed.locator('page-core-site-preferences ion-item', { hasText: 'Shared files' });
@@ -200,6 +203,15 @@ test(
         // Sites leave such signs out of names.
         await expect(page.getByText('Lamps tides.pdf')).toBeVisible();
         await expect(page.locator('.addon-mod-assign-standing')).toContainText('Draft, not submitted');
+
+        // What shows a document is no window of the app, which would be given the next file.
+        const shown = context.waitForEvent('page');
+        await page.getByText('Lamps tides.pdf').click();
+        await (await shown).waitForURL(/\/stored\//);
+        const other = join(folder, 'Sails.pdf');
+        writeFileSync(other, '%PDF-1.4');
+        await desktop.openWith(other);
+        await choose('Sails.pdf');
 
         await share(installed, 'Lamp 100%.jpg');
         await expect(choice.getByText('Lamp 100%.jpg')).toBeVisible();

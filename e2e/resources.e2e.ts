@@ -75,6 +75,7 @@ test('files of each kind open from the device, and pages play with what lies bes
     add('dot.svg', '<svg xmlns="http://www.w3.org/2000/svg" width="12" height="12"><circle r="6"/></svg>');
     add('new.py', '# Grüße');
     add('old.txt', Buffer.from('Grüße', 'latin1'));
+    add('worksheet.docx', 'PK');
     add(
         'exercise 1.html',
         '<img src="dot.svg" onload="document.title = width"><button onclick="textContent = document.title">Count</button>',
@@ -97,6 +98,12 @@ test('files of each kind open from the device, and pages play with what lies bes
         await expect.poll(() => isShown(opened), name).toBe(true);
         await opened.close();
     }
+
+    const saved = context.waitForEvent('download');
+    await folder.getByText('worksheet.docx', { exact: true }).click();
+    expect((await saved).suggestedFilename()).toBe('worksheet.docx');
+    // The browser has shown nothing, so there is nothing to close.
+    await expect.poll(() => context.pages()).toEqual([app]);
 
     const count = async () => {
         await folder.getByText('exercise 1.html', { exact: true }).click();

@@ -140,13 +140,12 @@ describe('Device services of a browser', () => {
 
     it('shows a stored file in a window that cannot reach back, and tells when the browser opens none', async () => {
         const entry = await TestBed.inject(CoreFileProvider).writeFile('sites/1/100% a b.txt', 'x');
-        const page = { opener: window, location: {} } as Window;
+        const page = { opener: window } as Window;
         const open = vi.spyOn(window, 'open').mockReturnValueOnce(page).mockReturnValue(null);
         const opener = TestBed.inject(DeviceFileOpener);
 
         await expect(opener.open(decodeURIComponent(entry.toURL()))).resolves.toBe(true);
-        expect(open).toHaveBeenCalledWith('about:blank', '_blank');
-        expect(page.location.href).toBe(entry.toURL());
+        expect(open).toHaveBeenCalledWith(entry.toURL(), '_blank');
         expect(page.opener).toBeNull();
         await expect(opener.open(entry.toURL())).resolves.toBe(false);
         await expect(opener.open('https://school.example/a.txt')).rejects.toThrow();

@@ -6,9 +6,14 @@ import { storedFilesBase } from '@device/stored-files';
 import { CoreModals } from '@navigation/modals';
 import { CoreAppProvider } from '@providers/app';
 
-import { openEmptyWindow, releaseWindow } from './held-window';
+import { openWindow, releaseWindow } from './held-window';
 import { isOnHomeScreen, shareFile } from './home-screen';
 import { decodePath, encodePath, POOL_MARK } from './stored-path';
+
+const isInstalled = window.matchMedia('not (display-mode: browser)').matches;
+
+/** What browsers show by themselves. Other files they save. */
+const SHOWN = /^application\/pdf$|^(?:audio|image|text|video)\//;
 
 /** Shows files in a window of the browser, and pages on a screen of the app: only there their scripts may run. */
 @Injectable()
@@ -41,10 +46,13 @@ export class BrowserFileOpener extends DeviceFileOpener {
         if (isOnHomeScreen) {
             return shareFile(await entry.file(), mimeType);
         }
-        const page = openEmptyWindow();
-        if (page) {
-            page.location.href = entry.toURL() + place;
+        const url = entry.toURL() + place;
+        if (!isInstalled || !SHOWN.test(mimeType ?? '')) {
+            return !!openWindow(url);
         }
+        // In a second window of the installed app it would get what people open with the app next. An empty page opens in the browser.
+        const page = openWindow();
+        page?.location.assign(url);
 
         return !!page;
     }

@@ -1,4 +1,4 @@
-import { holdWindow, openEmptyWindow } from './held-window';
+import { holdWindow, openWindow } from './held-window';
 
 describe('The window that opens with a tap', () => {
     it('is that of its own file, and closes if nobody waits for that any more', async () => {
@@ -19,7 +19,7 @@ describe('The window that opens with a tap', () => {
                 await promise;
 
                 // What opens something has a window held too, in case nobody has done so.
-                return index ? holdWindow(async () => openEmptyWindow(), '') : null;
+                return index ? holdWindow(async () => openWindow(), '') : null;
             }, 'Loading'),
         );
         expect(windows.map(({ document: { body } }) => body.textContent)).toEqual(['Loading', 'Loading', 'Loading']);

@@ -48,17 +48,25 @@ export function releaseWindow(): void {
 }
 
 /**
- * Opens an empty page that cannot reach back into the app, or gives the one that is held. Nothing when the browser refuses until there
- * is a new tap.
+ * Opens an address, or an empty page, in a window that cannot reach back into the app; in the one that is held, if there is one. Nothing
+ * when the browser refuses until there is a new tap.
  */
-export function openEmptyWindow(): Window | null {
+export function openWindow(url?: string): Window | null {
     const held = own.get() ?? [...all].at(-1);
     const known = held?.page?.closed ? undefined : held?.page;
     if (held) {
         held.page = null;
     }
-    known?.document.body.replaceChildren();
-    const page = known ?? window.open('about:blank', '_blank');
+    if (known) {
+        known.document.body.replaceChildren();
+        if (url) {
+            known.location.href = url;
+        }
+
+        return known;
+    }
+    // What is only saved, such as a Word file, leaves no window behind if its address is the first that comes there.
+    const page = window.open(url ?? 'about:blank', '_blank');
     if (page) {
         page.opener = null;
     }

@@ -12,7 +12,7 @@ import {
 } from '@device/in-app-browser';
 import { CoreSiteAccounts } from '@providers/sites/accounts';
 
-import { holdWindow, openEmptyWindow, releaseWindow } from './held-window';
+import { holdWindow, openWindow, releaseWindow } from './held-window';
 import { isOnHomeScreen, openWithinTap } from './home-screen';
 import { takeTabNote } from './tab-notes';
 
@@ -39,7 +39,7 @@ function openAlone(url: string): boolean {
 /** Opens a page that cannot reach back into the app, yet can be watched and closed from here. */
 function openDetached(url: string, load: (page: Window) => void = ({ location }) => (location.href = url)): Window | null {
     refuseScript(url);
-    const page = openEmptyWindow();
+    const page = openWindow();
     if (page) {
         load(page);
     }
