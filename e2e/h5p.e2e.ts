@@ -62,6 +62,18 @@ test.describe('where the app is below the domain of the site', () => {
     });
 });
 
+test.describe('where the browser gives it no storage', () => {
+    test.use({ isPrivate: true });
+
+    test('interactive content says why it does not play, and lets people go', { tag: '@chromium' }, async ({ app, site }) => {
+        await logInAs(app, site);
+        const page = await openActivity(app, site, 'An interactive exercise');
+        await expect(page.getByText('The browser lets this store nothing')).toBeVisible();
+        await page.getByRole('button', { name: 'Back', exact: true }).click();
+        await expect(page).toHaveCount(0);
+    });
+});
+
 test.describe('from the device', () => {
     test.use(packagesPlay);
 

@@ -165,6 +165,11 @@ export class CoreH5PIframeComponent {
         });
     }
 
+    /** Whether only the reason is on screen why it does not play. */
+    hasFailed(): boolean {
+        return !!this.frame()?.failure();
+    }
+
     /** Lets the content say its last words, for screens that are about to be left. */
     async close(): Promise<void> {
         await this.frame()?.close();

@@ -93,12 +93,12 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
     }
 
     hasBegun(): boolean {
-        return !!this.played();
+        return !!this.played() && !this.frame()?.hasFailed();
     }
 
     /** What is played goes on below another page. If it went, it would have to begin anew. */
     async ionViewCanLeave(isCovered = false): Promise<boolean> {
-        if (!this.played() || isCovered) {
+        if (!this.hasBegun() || isCovered) {
             return true;
         }
         // Whoever has gone on to another tab would take the question for one about what they see there.
