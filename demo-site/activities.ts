@@ -128,10 +128,15 @@ export const viewTimes = (site: SiteState, userId: number): Map<number, number> 
     return times.get(userId)!;
 };
 
+/** They ask for work, and are complete with that. */
+const ASKS_FOR_WORK = new Set(['assign', 'choice', 'feedback', 'survey']);
+
 /** Notes that the user looked at an activity, which completes those that ask for no more. */
 export function viewActivity(call: Call, modname: string, instance: number): unknown {
     const module = call.instance(modname, instance);
-    completeActivity(call, module);
+    if (!ASKS_FOR_WORK.has(modname)) {
+        completeActivity(call, module);
+    }
     viewTimes(call.site, call.user.id).set(module.id, now());
 
     return { status: true, warnings: [] };

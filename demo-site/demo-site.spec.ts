@@ -270,6 +270,17 @@ describe('The demo site', () => {
         expect(await course(7)).toBeDefined();
     });
 
+    it('has work due until it is handed in, whoever looks at it', async () => {
+        const { cm } = await student.call<{ cm: { instance: number } }>('core_course_get_course_module', {
+            cmid: pageCalled('Your square metre'),
+        });
+        await student.call('mod_assign_view_assign', { assignid: cm.instance });
+        const { events } = await student.call<{ events: { activityname: string }[] }>(
+            'core_calendar_get_action_events_by_timesort',
+        );
+        expect(events.map(({ activityname }) => activityname)).toContain('Your square metre');
+    });
+
     it('tells what has changed in an activity, also by the user elsewhere', async () => {
         const id = pageCalled('A choice');
         functions['mod_test_answer'] = fn({ cmid: int }, (call, { cmid }) => call.noteUpdate(call.module(cmid), 'answers', 7));

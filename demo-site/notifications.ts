@@ -36,7 +36,7 @@ const first: [number, boolean, string, string, string, string, string][] = [
     [
         20,
         false,
-        'Your square metre: due on Friday',
+        'Your square metre is due soon',
         'You have not handed in anything yet.',
         'mod_assign',
         'assign_notification',

@@ -1,4 +1,4 @@
-import { activityRecord, activitiesOf, completeActivity } from '../activities.ts';
+import { activityRecord, activitiesOf, completeActivity, viewActivity } from '../activities.ts';
 import type { Call } from '../call.ts';
 import { SiteError } from '../errors.ts';
 import { fn, int, list, optional } from '../functions.ts';
@@ -228,9 +228,4 @@ export const mod_choice_delete_choice_responses = fn(
     },
 );
 
-/** Looking at a choice does not complete it: an answer does. */
-export const mod_choice_view_choice = fn({ choiceid: int }, (call, { choiceid }) => {
-    call.instance('choice', choiceid);
-
-    return { status: true, warnings: [] };
-});
+export const mod_choice_view_choice = fn({ choiceid: int }, (call, { choiceid }) => viewActivity(call, 'choice', choiceid));

@@ -1,4 +1,4 @@
-import { activityRecord, activitiesOf, completeActivity } from '../activities.ts';
+import { activityRecord, activitiesOf, completeActivity, viewActivity } from '../activities.ts';
 import { SiteError } from '../errors.ts';
 import { fn, int, list, record, text } from '../functions.ts';
 import type { Part } from '../parts.ts';
@@ -109,9 +109,4 @@ export const mod_survey_submit_answers = fn(
     },
 );
 
-/** Looking at a survey does not complete it: an answer does. */
-export const mod_survey_view_survey = fn({ surveyid: int }, (call, { surveyid }) => {
-    call.instance('survey', surveyid);
-
-    return { status: true, warnings: [] };
-});
+export const mod_survey_view_survey = fn({ surveyid: int }, (call, { surveyid }) => viewActivity(call, 'survey', surveyid));

@@ -1,5 +1,5 @@
 import { TOO_FEW_RESPONSES } from '../../../src/addon/mod/feedback/constants.ts';
-import { activitiesOf, activityRecord, completeActivity } from '../../activities.ts';
+import { activitiesOf, activityRecord, completeActivity, viewActivity } from '../../activities.ts';
 import type { Call } from '../../call.ts';
 import { notFound, SiteError } from '../../errors.ts';
 import { escapeHtml } from '../../filters.ts';
@@ -338,9 +338,8 @@ export const mod_feedback_get_non_respondents = fn(
     },
 );
 
-/** Looking at a questionnaire does not complete it: answers do. */
 export const mod_feedback_view_feedback = fn({ ...ofFeedback, moduleviewed: optional(bool, false) }, (call, { feedbackid }) => {
     open(call, feedbackid);
 
-    return { status: true, warnings: [] };
+    return viewActivity(call, 'feedback', feedbackid);
 });
