@@ -62,7 +62,7 @@ try {
     buildWorker(join(folder, 'sw.js'), { id: 0, files: {} });
     buildPlayer();
     await serveApp({ port, folder });
-    console.log(`App: http://localhost:${port}`);
+    console.log(`App: http://quenlark.localhost:${port}`);
 } catch (error) {
     console.error(explainServeError(error, 'the app or the demo site', port, 'APP_PORT or SITE_PORT'));
     process.exit(1);

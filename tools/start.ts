@@ -53,8 +53,10 @@ await serveApp({ port }).catch(explainApp);
 
 const accounts = Object.entries(demoAccounts).map(([name, { about }]) => `    ${name.padEnd(12)} ${about}`);
 console.log(`
-  Quenlark   ${styleText('cyan', `http://localhost:${port}`)}
+  Quenlark   ${styleText('cyan', `http://quenlark.localhost:${port}`)}
   Demo site  ${styleText('cyan', site.url)}
+
+  Where that address is not found, http://localhost:${port} is the same, but some browsers play no packages there.
 
   Type "student" or "teacher" as the site address to be logged in at once, or add the demo site
   and log in with one of these accounts and the password "${demoPassword}":
