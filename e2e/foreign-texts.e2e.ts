@@ -1,16 +1,15 @@
 import type { Page } from '@playwright/test';
 
 import { type RunningDemoSite } from '../demo-site/server.ts';
-import { courseButton, expect, launch, logInAs, screen, test, useWifi } from './support.ts';
+import { courseButton, expect, launch, logInAs, pressUntil, screen, test, useWifi } from './support.ts';
 
 /** Pages of somebody who wants the account, or the whole app. */
 const pages: Record<string, string> = {
     '/steal.html':
         '<!doctype html><title>stored</title><script>parent.document.title = "stolen"; document.title = "ran"</script>',
-    '/leave.html': `<!doctype html><button onclick="top.location = '/login.html'">Next</button>`,
+    '/leave.html': `<!doctype html><button onclick="textContent = 'Pressed'; top.location = '/login.html'">Next</button>`,
     '/login.html': '<!doctype html><p>Your password, please</p>',
-    '/film.html':
-        '<!doctype html><title>film</title><button onclick="document.documentElement.requestFullscreen()">Whole screen</button>',
+    '/film.html': `<!doctype html><title>film</title><button onclick="textContent = 'Pressed'; document.documentElement.requestFullscreen()">Whole screen</button>`,
 };
 
 const evil = 'https://evil.example';
@@ -59,6 +58,7 @@ test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }
         await show(app, site, `<iframe src="${stored}"></iframe><object data="${stored}"></object>`);
         await expect(article(app).locator('iframe[src], object, embed')).toHaveCount(0);
 
+        await expect(app).toHaveTitle(/^Who lives where/);
         const title = await app.title();
         await app.evaluate(async (src) => {
             for (const tag of ['object', 'embed', 'iframe']) {
@@ -97,7 +97,7 @@ test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }
         const frames = article(app).locator('iframe');
         await expect(frames).toHaveCount(2);
         for (const index of [0, 1]) {
-            await frames.nth(index).contentFrame().getByText('Next').click();
+            await pressUntil(frames.nth(index).contentFrame().getByRole('button'), 'Pressed');
         }
         const frame = app.frames().find((other) => other.url().startsWith(evil))!;
         expect(
@@ -126,7 +126,7 @@ test('a text reaches nothing but itself, whoever wrote it', { tag: '@chromium' }
     await test.step('a film of another site still fills the screen', async () => {
         await show(app, site, `<iframe src="${evil}/film.html" allowfullscreen></iframe>`);
         const frame = article(app).locator('iframe');
-        await frame.contentFrame().getByText('Whole screen').click();
+        await pressUntil(frame.contentFrame().getByRole('button'), 'Pressed');
         await expect.poll(() => app.evaluate(() => document.fullscreenElement?.tagName)).toBe('IFRAME');
     });
 });

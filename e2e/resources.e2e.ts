@@ -16,6 +16,7 @@ import {
     logInAs,
     openActivity,
     packagesPlay,
+    pressUntil,
     screen,
     test,
 } from './support.ts';
@@ -23,15 +24,6 @@ import {
 test.use(packagesPlay);
 
 const frame = (page: Locator) => page.locator('core-iframe iframe').contentFrame().locator('iframe').contentFrame();
-
-/** For a frame of another origin that has just slid in, Chromium drops what is pressed: nobody should be lured into it. */
-async function pressUntil(page: Locator, text: string): Promise<void> {
-    const button = frame(page).getByRole('button');
-    await expect(async () => {
-        await button.click();
-        await expect(button).toHaveText(text, { timeout: 1000 });
-    }).toPass();
-}
 
 test('files, books and packages are shown, and shown again without a network', async ({ app, site }) => {
     const whatIsSeen: Record<string, (page: Locator) => Locator> = {
@@ -108,7 +100,7 @@ test('files of each kind open from the device, and pages play with what lies bes
     const count = async () => {
         await folder.getByText('exercise 1.html', { exact: true }).click();
         const page = screen(app, 'viewer-iframe');
-        await pressUntil(page, '12');
+        await pressUntil(frame(page).getByRole('button'), '12');
         await page.getByRole('button', { name: 'Back', exact: true }).click();
     };
     await count();

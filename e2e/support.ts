@@ -289,6 +289,14 @@ export async function followLink(app: Page, address: string, target: Locator): P
     await expect(target).toBeVisible();
 }
 
+/** For a frame of another origin that has just come, Chromium drops what is pressed: nobody should be lured into it. */
+export async function pressUntil(button: Locator, text: string): Promise<void> {
+    await expect(async () => {
+        await button.click();
+        await expect(button).toHaveText(text, { timeout: 1000 });
+    }).toPass();
+}
+
 /** Opens an activity by its name, and gives its page once there is something to see. */
 export async function openActivity(app: Page, site: RunningDemoSite, name: string): Promise<Locator> {
     const page = screen(app, 'course-module-index').filter({ has: app.locator('ion-title', { hasText: name }) });
