@@ -62,16 +62,22 @@ test.describe('where the app is below the domain of the site', () => {
     });
 });
 
-test.describe('where the browser gives it no storage', () => {
+test.describe('where it cannot play', () => {
     test.use({ isPrivate: true });
 
-    test('interactive content says why it does not play, and lets people go', { tag: '@chromium' }, async ({ app, site }) => {
-        await logInAs(app, site);
-        const page = await openActivity(app, site, 'An interactive exercise');
-        await expect(page.getByText('The browser lets this store nothing')).toBeVisible();
-        await page.getByRole('button', { name: 'Back', exact: true }).click();
-        await expect(page).toHaveCount(0);
-    });
+    for (const [place, reason, disabled] of [
+        ['from the device', 'The browser lets this store nothing', ''],
+        ['in the player of the site', 'player cannot log you in here', 'NoDelegate_H5POffline'],
+    ]) {
+        test(`interactive content says why, and lets people go (${place})`, { tag: '@chromium' }, async ({ app, site }) => {
+            site.control.setConfig('tool_mobile_disabledfeatures', disabled);
+            await logInAs(app, site);
+            const page = await openActivity(app, site, 'An interactive exercise');
+            await expect(page.getByText(reason)).toBeVisible();
+            await page.getByRole('button', { name: 'Back', exact: true }).click();
+            await expect(page).toHaveCount(0);
+        });
+    }
 });
 
 test.describe('from the device', () => {

@@ -83,9 +83,6 @@ export class CoreIframeComponent implements OnDestroy {
     /** A package wants to listen to the user, which it may not. */
     readonly microphoneWanted = output();
 
-    /** Why a package does not play; empty if it does. */
-    readonly failure = signal('');
-
     protected readonly url = signal('');
     protected readonly loading = signal(false);
     /** Whether the server of the page keeps people waiting for any of it. */
@@ -94,6 +91,10 @@ export class CoreIframeComponent implements OnDestroy {
     protected readonly hasEnded = signal(false);
     /** The address of a page that no frame shows here; empty if one does. */
     protected readonly link = signal('');
+    /** Why a package does not play; empty if it does. */
+    protected readonly failure = signal('');
+    /** Whether nothing is left here that people could lose. */
+    readonly isOver = computed(() => !!this.failure() || this.hasEnded());
     protected readonly width = computed(() => this.dom.formatPixelsSize(this.iframeWidth()) || '100%');
     protected readonly height = computed(() => this.dom.formatPixelsSize(this.iframeHeight()) || '100%');
 

@@ -13,7 +13,7 @@ import { decodePath, encodePath, POOL_MARK } from './stored-path';
 const isInstalled = window.matchMedia('not (display-mode: browser)').matches;
 
 /** What browsers show by themselves. Other files they save. */
-const SHOWN = /^application\/pdf$|^(?:audio|image|text|video)\//;
+const SHOWN = /^(?:audio|image|text|video)\/(?!calendar|csv)|[/+](?:json|pdf|xml)$/;
 
 /** Shows files in a window of the browser, and pages on a screen of the app: only there their scripts may run. */
 @Injectable()

@@ -165,9 +165,9 @@ export class CoreH5PIframeComponent {
         });
     }
 
-    /** Whether only the reason is on screen why it does not play. */
-    hasFailed(): boolean {
-        return !!this.frame()?.failure();
+    /** Whether people see only why it does not play. */
+    isOver(): boolean {
+        return this.isSilent() || !!this.frame()?.isOver();
     }
 
     /** Lets the content say its last words, for screens that are about to be left. */

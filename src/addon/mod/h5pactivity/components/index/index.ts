@@ -93,16 +93,16 @@ export class AddonModH5PActivityIndexComponent extends CoreCourseModuleMainActiv
     }
 
     hasBegun(): boolean {
-        return !!this.played() && !this.frame()?.hasFailed();
+        return !!this.played() && !this.frame()?.isOver();
     }
 
     /** What is played goes on below another page. If it went, it would have to begin anew. */
     async ionViewCanLeave(isCovered = false): Promise<boolean> {
-        if (!this.hasBegun() || isCovered) {
+        if (!this.played() || isCovered) {
             return true;
         }
         // Whoever has gone on to another tab would take the question for one about what they see there.
-        if (this.screen.isOnScreen()) {
+        if (this.hasBegun() && this.screen.isOnScreen()) {
             try {
                 await this.domUtils.showConfirm(this.translate.instant('core.confirmleaveunknownchanges'));
             } catch {
