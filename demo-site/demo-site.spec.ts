@@ -278,7 +278,9 @@ describe('The demo site', () => {
         const { events } = await student.call<{ events: { activityname: string }[] }>(
             'core_calendar_get_action_events_by_timesort',
         );
-        expect(events.map(({ activityname }) => activityname)).toContain('Your square metre');
+        const names = events.map(({ activityname }) => activityname);
+        expect(names).toContain('Your square metre');
+        expect(names).not.toContain('Last year’s report');
     });
 
     it('tells what has changed in an activity, also by the user elsewhere', async () => {

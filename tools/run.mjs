@@ -1,7 +1,7 @@
 // The door to all tasks. Runs on the Node that the machine has (20 or newer), installs what the project needs when it is
 // missing or out of date, and hands over to the project's own Node.
 import { spawn, spawnSync } from 'node:child_process';
-import { copyFileSync, existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -9,8 +9,22 @@ const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const [task, ...args] = process.argv.slice(2);
 const isWindows = process.platform === 'win32';
 const node = join(root, 'node_modules', '.bin', isWindows ? 'node.cmd' : 'node');
-const installed = join(root, 'node_modules', '.installed-lock.json');
-const lock = join(root, 'package-lock.json');
+
+/** Goes by what npm notes when it is through, whoever called it. */
+function isInstalled() {
+    try {
+        const [wanted, installed] = ['package-lock.json', 'node_modules/.package-lock.json'].map(
+            (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages,
+        );
+
+        // Optional ones may be for other systems.
+        return Object.entries(wanted).every(
+            ([path, { version, optional }]) => !path || optional || installed[path]?.version === version,
+        );
+    } catch {
+        return false;
+    }
+}
 
 function install() {
     const parameters = ['ci', '--no-audit', '--no-fund', '--loglevel=error'];
@@ -58,14 +72,12 @@ if (Number(process.versions.node.split('.')[0]) < 20) {
     process.exit(1);
 }
 
-const upToDate = existsSync(node) && existsSync(installed) && readFileSync(installed, 'utf8') === readFileSync(lock, 'utf8');
-if (!upToDate) {
+if (!existsSync(node) || !isInstalled()) {
     console.log('Installing the packages that the project needs ...');
     if (!install()) {
         console.error('The packages could not be installed; the lines above say why.');
         process.exit(1);
     }
-    copyFileSync(lock, installed);
 }
 
 runTask();

@@ -2,6 +2,7 @@ import type { Call } from '../../call.ts';
 import { catalogueCourse } from '../../courses.ts';
 import { fn, int, list, optional } from '../../functions.ts';
 import type { Course, Module } from '../../state.ts';
+import { isHandedIn } from '../mod_assign/work.ts';
 
 /** What a user has to do until when: the due dates of activities that are not done yet. */
 function actionEvents(call: Call, courses: Course[], from: number, to: number | undefined): Record<string, unknown>[] {
@@ -12,6 +13,7 @@ function actionEvents(call: Call, courses: Course[], from: number, to: number | 
         .flatMap((course) => course.sections.flatMap((section) => section.modules).map((module) => ({ course, module })))
         .filter(({ module }) => due(module) && due(module) >= from && (!to || due(module) <= to))
         .filter(({ module }) => call.canOpen(module) && !call.site.completionOf(call.user.id, module.id).state)
+        .filter(({ module }) => module.modname !== 'assign' || !isHandedIn(call.site, module, call.user.id))
         .sort((one, other) => due(one.module) - due(other.module))
         .map(({ course, module }) => {
             const url = `${call.url}/mod/${module.modname}/view.php?id=${module.id}`;

@@ -187,6 +187,9 @@ export function attemptsOf(site: SiteState, module: Module, userId: number, isOw
     return known;
 }
 
+export const isHandedIn = (site: SiteState, module: Module, userId: number): boolean =>
+    isBegun(site, module, userId) && attemptsOf(site, module, userId).at(-1)!.status === 'submitted';
+
 /** Whether a student has begun something. Who leaves the work of a group to others may never. */
 export const hasOwnRecord = (site: SiteState, module: Module, userId: number): boolean =>
     memoryOf(site, module).attempts.has(`user${userId}`);
