@@ -8,7 +8,8 @@ import { fileURLToPath } from 'node:url';
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const [task, ...args] = process.argv.slice(2);
 const isWindows = process.platform === 'win32';
-const node = join(root, 'node_modules', '.bin', isWindows ? 'node.cmd' : 'node');
+/** From the project's folder: the shell of Windows would take a name with a space for two. */
+const node = join('node_modules', '.bin', isWindows ? 'node.cmd' : 'node');
 
 /** Goes by what npm notes when it is through, whoever called it. */
 function isInstalled() {
@@ -35,7 +36,7 @@ function install() {
 /** Hands over: the task ends with this process, whatever ends it, and this process with the npm that started it. */
 function runTask() {
     const path = join(root, 'node_modules', '.bin') + (isWindows ? ';' : ':') + process.env.PATH;
-    const child = spawn(node, [join(root, 'tools', `${task}.ts`), ...args], {
+    const child = spawn(node, [join('tools', `${task}.ts`), ...args], {
         cwd: root,
         // The channel closes when this process is gone, even if it was killed.
         stdio: ['inherit', 'inherit', 'inherit', ...(isWindows ? [] : ['ipc'])],
@@ -72,7 +73,7 @@ if (Number(process.versions.node.split('.')[0]) < 20) {
     process.exit(1);
 }
 
-if (!existsSync(node) || !isInstalled()) {
+if (!existsSync(join(root, node)) || !isInstalled()) {
     console.log('Installing the packages that the project needs ...');
     if (!install()) {
         console.error('The packages could not be installed; the lines above say why.');
