@@ -131,7 +131,7 @@ test('a page plays without a network as soon as it is downloaded, although nobod
 
     const folder = await openActivity(app, site, 'A folder');
     await folder.getByText('exercise.html', { exact: true }).click();
-    await pressUntil(screen(app, 'viewer-iframe'), 'Counted');
+    await pressUntil(frame(screen(app, 'viewer-iframe')).getByRole('button'), 'Counted');
 });
 
 test(
