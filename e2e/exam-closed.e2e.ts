@@ -71,17 +71,24 @@ test('what was typed without a line reaches the site when the app is back, and t
     await expect(refused(again).locator('section')).toHaveCount(0);
 });
 
-test('what was typed without a line counts when the app is back seconds after the end', async ({ app, site }) => {
-    await answerWithoutLine(app, site);
-    const { timestart } = await getAttempt(site);
-    const again = await closeApp(app);
-    const lead = Math.ceil(timestart + EXAM_TIME + 10 - Date.now() / 1000);
-    site.control.setClock(lead);
-    await again.clock.install({ time: Date.now() + lead * 1000 });
-    await start(again);
-    await expect.poll(() => site.control.calls()).toContain('mod_quiz_process_attempt');
-    expect(await read(site)).toContain('Reef knot');
-});
+for (const overduehandling of ['autosubmit', 'autoabandon']) {
+    test(`what was typed without a line counts when the app is back seconds after the end (${overduehandling})`, async ({
+        app,
+        site,
+    }) => {
+        site.control.changeModule(site.control.findModule(EXAM), { settings: { overduehandling } });
+        await answerWithoutLine(app, site);
+        const { timestart } = await getAttempt(site);
+        const again = await closeApp(app);
+        const lead = Math.ceil(timestart + EXAM_TIME + 10 - Date.now() / 1000);
+        site.control.setClock(lead);
+        await again.clock.install({ time: Date.now() + lead * 1000 });
+        await start(again);
+        await expect.poll(() => site.control.calls()).toContain('mod_quiz_process_attempt');
+        expect(await read(site)).toContain('Reef knot');
+        expect((await getAttempt(site)).state).toBe('finished');
+    });
+}
 
 test('what was typed without a line stays readable when the exam is over', async ({ app, site }) => {
     await answerWithoutLine(app, site);

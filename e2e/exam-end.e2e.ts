@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 
 import { allKinds } from '../demo-site/quiz/all-kinds.ts';
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { EXAM, EXAM_TIME, getAttempt, letTimeEnd } from './exams.ts';
+import { awaitQuiet, EXAM, EXAM_TIME, getAttempt, letTimeEnd, readAttempt } from './exams.ts';
 import { expect, followLink, logInAs, openActivity, screen, test } from './support.ts';
 
 const MINUTE = 70;
@@ -149,6 +149,57 @@ for (const isOffline of [false, true]) {
             await letTimeEnd(page, site);
             await expect(player(page)).toHaveCount(0);
             await expect.poll(() => getAnswers(site)).toEqual(['Reef knot', 'Clove hitch', '']);
+        });
+    }
+}
+
+/** Seconds. */
+const AHEAD = EXAM_TIME + 100;
+
+/** Why nobody can tell when the phone wakes whether it slept, or its clock was set. Gives by how many seconds that is wrong. */
+const doubts: Record<string, (app: Page, site: RunningDemoSite) => Promise<number>> = {
+    'the site told its time only before the app was started anew': async (app, site) => {
+        site.control.fail('error500', 'mod_quiz_process_attempt');
+        await app.reload();
+        await expect(screen(app, 'mainmenu')).toBeVisible();
+        await open(app, site, 'Go on with your attempt');
+        await awaitQuiet(site);
+        site.control.behave();
+
+        return 0;
+    },
+    'its clock was set wrong': async (app, site) => {
+        site.control.setClock(600);
+        await app.clock.setSystemTime(Date.now() + (600 + AHEAD) * 1000);
+        // By that clock the time is up, but nobody loses any.
+        await expect(player(app).getByRole('timer')).toContainText(/00:(49|50):/);
+
+        return AHEAD;
+    },
+};
+
+for (const isOffline of [false, true]) {
+    for (const [doubt, begin] of Object.entries(doubts)) {
+        test(`an exam counts when the phone wakes just after the end, though ${doubt} (${isOffline ? 'answers stay on the device' : 'online'})`, async ({
+            page,
+            site,
+        }) => {
+            const settings = { questions, timelimit: EXAM_TIME, overduehandling: 'autoabandon', allowofflineattempts: isOffline };
+            site.control.changeModule(site.control.findModule(EXAM), { settings });
+            await page.clock.install();
+            await page.goto('/');
+            await page.getByRole('button', { name: 'Skip' }).click();
+            await logInAs(page, site);
+            await open(page, site, 'Start the quiz');
+            const wrong = await begin(page, site);
+            await write(page, ROPES, 'Reef knot');
+
+            await awaitQuiet(site);
+            const lead = Math.round(readAttempt(site).started + EXAM_TIME + 10 - Date.now() / 1000);
+            site.control.setClock(lead);
+            await page.clock.setSystemTime(Date.now() + (lead + wrong) * 1000);
+            await expect(player(page)).toHaveCount(0);
+            expect(readAttempt(site)).toMatchObject({ state: 'finished', answers: expect.arrayContaining(['Reef knot']) });
         });
     }
 }

@@ -21,12 +21,8 @@ export async function getAttempt(site: RunningDemoSite): Promise<{ id: number; s
     return attempts[0];
 }
 
-/**
- * Moves the clocks of app and site to just after the end of an attempt. The site takes what was on its way for a minute, and closes what
- * it is asked anything about.
- */
-export async function letTimeEnd(app: Page, site: RunningDemoSite): Promise<void> {
-    // What left long before the end comes before it, and not, as the clocks jump, after it.
+/** Completes when the app has asked the site for nothing for a while, and waits for nothing that a quiz has to say. */
+export async function awaitQuiet(site: RunningDemoSite): Promise<void> {
     let heard = -1;
     const isQuiet = () => {
         const before = heard;
@@ -39,6 +35,15 @@ export async function letTimeEnd(app: Page, site: RunningDemoSite): Promise<void
         return heard === before && !isOnItsWay;
     };
     await expect.poll(isQuiet, { intervals: [2000] }).toBe(true);
+}
+
+/**
+ * Moves the clocks of app and site to just after the end of an attempt. The site takes what was on its way for a minute, and closes what
+ * it is asked anything about.
+ */
+export async function letTimeEnd(app: Page, site: RunningDemoSite): Promise<void> {
+    // What left long before the end comes before it, and not, as the clocks jump, after it.
+    await awaitQuiet(site);
     const { timestart } = await getAttempt(site);
     const lead = await app.evaluate((now) => Date.now() - now, Date.now());
     const left = Math.ceil(timestart + EXAM_TIME + 2 - (Date.now() + lead) / 1000);
