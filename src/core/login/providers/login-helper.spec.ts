@@ -302,6 +302,20 @@ describe('CoreLoginHelperProvider', () => {
             expect(stack.controller.pages()[0]).toBe(menu);
         });
 
+        it('takes the question for the password away again if a link has brought a login while it was coming in', async () => {
+            const siteId = await logIn(school.url);
+            await helper.goToSiteInitialPage();
+            const show = stack.show.bind(stack);
+            vi.spyOn(stack, 'show').mockImplementationOnce(async (change) => {
+                sites.getCurrentSite()!.setToken('another');
+                void helper.goToSiteInitialPage();
+
+                return show(change);
+            });
+            await session.sessionExpired({ siteId });
+            expect(stack.names).toEqual([MENU]);
+        });
+
         it('gives neither token nor password to where somebody on the way may have led', async () => {
             const siteId = await logIn(school.url);
             await helper.goToSiteInitialPage();

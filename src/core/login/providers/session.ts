@@ -356,6 +356,7 @@ export class CoreLoginSession {
         }
 
         this.isOpeningReconnect = true;
+        const token = site.getToken();
         try {
             const nav = this.app.getRootNavController();
             const params = {
@@ -367,6 +368,10 @@ export class CoreLoginSession {
             await (this.router.hasMainMenu()
                 ? nav.push('CoreLoginReconnectPage', params)
                 : nav.setRoot('CoreLoginReconnectPage', params));
+            if (!this.isStill(site, token)) {
+                // A link has brought a login while the page was coming in.
+                await nav.remove('CoreLoginReconnectPage');
+            }
         } finally {
             this.isOpeningReconnect = false;
         }
