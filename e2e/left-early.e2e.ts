@@ -162,3 +162,23 @@ for (const [what, { who, pages }] of Object.entries(ways)) {
         }
     });
 }
+
+test('who goes back before the form that they have asked for is there is where they were', async ({ app, site }) => {
+    await logInAs(app, site);
+    const find = (name: string) => app.getByRole('button', { name }).filter({ visible: true }).last();
+    await followLink(app, `${site.url}/blog/index.php?entryid=2`, find('Comments: 2'));
+    await find('Comments: 2').click();
+    const add = find('Add a comment');
+    await expect(add).toBeVisible();
+    await app.evaluate(() => {
+        document.addEventListener('click', () => setTimeout(() => history.back()), { capture: true, once: true });
+        document.addEventListener('ionModalDidDismiss', () => document.body.classList.add('form-has-gone'), { once: true });
+    });
+    await add.click();
+    await expect(app.locator('.form-has-gone')).toBeAttached();
+    await expect(app.locator('page-core-comments-add')).toHaveCount(0);
+    // The next step leads to the page before, and no further.
+    await app.evaluate(() => history.back());
+    await expect(add).toHaveCount(0);
+    await expect(find('Comments: 2')).toBeVisible();
+});

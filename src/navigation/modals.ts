@@ -134,8 +134,8 @@ export class CoreModals {
     private readonly controller = injectLazy(() => import('./toolkit-overlays').then((m) => m.ModalController));
     private readonly opened = new Set<HTMLIonModalElement>();
     private readonly aside = new Set<HTMLIonModalElement>();
-    /** The pages whose modals do not cover yet what was tapped to open them. */
-    private readonly opening = new Set<CorePage>();
+    /** What does not cover yet what was tapped to open it, by its page. */
+    private readonly opening = new Map<CorePage, Promise<HTMLIonModalElement>>();
     /** What lies above the pages. What is on its way out is not in anybody's way any more. */
     private readonly shown = signal<readonly HTMLIonModalElement[]>([]);
     /** How much of it a press of the back button closes. */
@@ -170,8 +170,9 @@ export class CoreModals {
         if (this.opening.has(page)) {
             return undefined;
         }
-        this.opening.add(page);
-        const modal = await this.present(page, params, options).finally(() => this.opening.delete(page));
+        const coming = this.present(page, params, options).finally(() => this.opening.delete(page));
+        this.opening.set(page, coming);
+        const modal = await coming;
         try {
             nameAfterPage(modal);
             const { data } = await modal.onDidDismiss<CorePageResult<Page>>();
@@ -246,6 +247,8 @@ export class CoreModals {
      * out of it; an alert or menu closes. Gives false when nothing lies there.
      */
     async closeTopOverlay(): Promise<boolean> {
+        // A press while one is still coming in takes that back, and not the page below it.
+        await Promise.allSettled(this.opening.values());
         const top = this.shown()
             .filter((overlay) => overlay.isConnected && !overlay.classList.contains('overlay-hidden'))
             .sort((a, b) => Number(getComputedStyle(a).zIndex) - Number(getComputedStyle(b).zIndex))
