@@ -25,7 +25,7 @@ import { CoreBackButtonComponent } from '@components/back-button/back-button';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
-import { CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
+import { ACTIVITY_WRITTEN_EVENT, CoreCourseActivitySender } from '@core/activity/providers/activity-sender';
 import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCourseOpening } from '@core/course/opening/opening';
@@ -304,6 +304,11 @@ export class AddonModFeedbackFormPage implements OnInit {
                 this.original = responses;
                 // What is left on pages that are not asked any more would turn up when the user answers again.
                 await this.draft.discard(feedback.id, reply.completed ? undefined : this.currentPage());
+            }
+            if (this.screen.isGone) {
+                // The activity was told how things stood before.
+                const written = { cmId: this.module().id, isSent: !reply.offline };
+                this.events.trigger(ACTIVITY_WRITTEN_EVENT, written, this.siteId);
             }
             await this.showReply(feedback, reply, goPrevious);
         } catch (error) {
