@@ -89,14 +89,19 @@ test.describe('from the device', () => {
         let content = await findContent(app, 'text=What pulls');
         await goOffline(app);
 
+        const check = async () => {
+            await content.getByRole('button', { name: 'Check' }).click();
+            // It moves the buttons below it down.
+            await expect(content.getByRole('status')).toHaveText(/\S/);
+        };
         const answer = async (first: string, second: string[]) => {
             await content.getByLabel(first).check();
-            await content.getByRole('button', { name: 'Check' }).click();
+            await check();
             await content.getByRole('button', { name: 'Next' }).click();
             for (const name of second) {
                 await content.getByLabel(name).check();
             }
-            await content.getByRole('button', { name: 'Check' }).click();
+            await check();
             await content.getByRole('button', { name: 'Finish' }).click();
             await expect(content.getByText('Result:')).toBeVisible();
         };

@@ -42,7 +42,9 @@ test('a teacher grades one student after the other, and sees the foot of each sc
     const page = await openActivity(app, site, 'Sketches of a stone');
     await page.getByRole('button', { name: 'Needs grading' }).click();
     const students = screen(app, 'addon-mod-assign-submission-list').locator('ion-item');
-    const first = (await students.first().locator('h3').innerText()).trim();
+    const name = students.first().locator('h3');
+    await expect(name).toHaveText(/\S/);
+    const first = (await name.textContent())!.trim();
     await students.first().click();
     const review = findReview(app);
     await expect(review).toContainText(first);
@@ -67,6 +69,7 @@ test('a teacher grades one student after the other, and sees the foot of each sc
 
     // A comment that is still being written goes with the grade.
     await comment.click();
+    await expect(form.locator('[contenteditable=true]')).toBeFocused();
     await form.locator('[contenteditable=true]').fill('Well drawn.');
     await review.getByLabel('Grade, from 0 to 20').fill('16');
     await app.keyboard.press('Enter');
@@ -74,6 +77,8 @@ test('a teacher grades one student after the other, and sees the foot of each sc
     const findGiven = () =>
         site.control.requests().filter(({ functions }) => functions.includes('mod_assign_submit_grading_form'));
     await expect.poll(() => JSON.stringify(findGiven().at(-1)?.params)).toContain('Well%20drawn.');
+    // All of it is drawn anew then.
+    await expect(review).toContainText('Grade in the gradebook: 16.00');
 
     // A comment stands beside its work, and beside nothing else.
     await comment.click();

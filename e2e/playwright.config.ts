@@ -9,9 +9,6 @@ const given = process.env['E2E_APP_PORT'];
 const port = Number(given ?? 8110);
 const browser = process.env['E2E_BROWSER'];
 
-// Node reads these files by itself, in a fifth of the time that the runner's own translation takes each worker.
-process.env['PW_DISABLE_TS_ESM'] = '1';
-
 export default defineConfig({
     testDir: '.',
     testMatch: '**/*.e2e.ts',
