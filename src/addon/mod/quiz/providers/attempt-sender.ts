@@ -246,8 +246,7 @@ export class AddonModQuizAttemptSender {
         // The site would abandon one that is not handed in with its last answers.
         const isHandedIn = !!row.finished || (source !== fresh && end < Date.now() && !isForgiving(quiz));
         // Nobody could change it any more before it is abandoned.
-        const finish =
-            isHandedIn && !held.size && (isLate || !overtaken.size) && (isLast || !(withoutFiles.size || wasEnded));
+        const finish = isHandedIn && !held.size && (isLate || !overtaken.size) && (isLast || !(withoutFiles.size || wasEnded));
         // The end that the device knows may be an old one. Only the site can tell, once it has the answers.
         const isAsked = finish && wasEnded && source !== fresh && !isLate && this.endings.mayHaveMoved(row.id, quiz, siteId);
         let { state } = attempt;
