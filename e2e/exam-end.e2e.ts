@@ -154,7 +154,7 @@ for (const isOffline of [false, true]) {
 }
 
 /** Seconds. */
-const AHEAD = EXAM_TIME + 100;
+const AHEAD = EXAM_TIME - 630;
 
 /** Why nobody can tell when the phone wakes whether it slept, or its clock was set. Gives by how many seconds that is wrong. */
 const doubts: Record<string, (app: Page, site: RunningDemoSite) => Promise<number>> = {
@@ -169,10 +169,11 @@ const doubts: Record<string, (app: Page, site: RunningDemoSite) => Promise<numbe
         return 0;
     },
     'its clock was set wrong': async (app, site) => {
-        site.control.setClock(600);
+        site.control.setClock(640);
         await app.clock.setSystemTime(Date.now() + (600 + AHEAD) * 1000);
-        // By that clock the time is up, but nobody loses any.
-        await expect(player(app).getByRole('timer')).toContainText(/00:(49|50):/);
+        await app.clock.runFor(40_000);
+        // By that clock the time has run out, but nobody loses any.
+        await expect(player(app).getByRole('timer')).toContainText(/00:4[89]:/);
 
         return AHEAD;
     },

@@ -23,7 +23,7 @@ import { uploadsEnd } from '@providers/ws/transfers';
 
 import { AddonModQuizAttemptDownload } from './attempt-download';
 import { AddonModQuizAttemptRules } from './attempt-rules';
-import { AddonModQuizEndings, GRACE, isEnding, isForgiving, ON_THE_WAY } from './endings';
+import { AddonModQuizEndings, GRACE, isEnding, ON_THE_WAY } from './endings';
 import { AddonModQuizFoundAnswers } from './found-answers';
 import { AddonModQuizHandIn, AddonModQuizProvider } from './quiz';
 import {
@@ -243,8 +243,9 @@ export class AddonModQuizAttemptSender {
         // not hand it in by itself then, the device does.
         const isWaitedFor = !!row.isonline || quiz.overduehandling === 'autosubmit';
         const wasEnded = isWaitedFor && !!row.checks && !Object.keys(row.checks).length;
-        // The site would abandon one that is not handed in with its last answers.
-        const isHandedIn = !!row.finished || (source !== fresh && end < Date.now() && !isForgiving(quiz));
+        const endtime = (end - Date.now() + this.clock.now(siteId)) / 1000;
+        const isHandedIn =
+            !!row.finished || (source !== fresh && end < Date.now() && (await this.endings.mustEnd(quiz, endtime, siteId)));
         // Nobody could change it any more before it is abandoned.
         const finish = isHandedIn && !held.size && (isLate || !overtaken.size) && (isLast || !(withoutFiles.size || wasEnded));
         // The end that the device knows may be an old one. Only the site can tell, once it has the answers.

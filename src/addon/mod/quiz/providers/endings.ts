@@ -2,7 +2,7 @@ import { inject, Service } from '@angular/core';
 
 import { CoreSiteClockProvider } from '@providers/site-clock';
 import type { CoreSiteGuard } from '@providers/site/guards';
-import { CoreSitesReadingStrategy } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { AsyncVariable } from '@singletons/async-context';
 
 import { AddonModQuizProvider } from './quiz';
@@ -41,6 +41,7 @@ export class AddonModQuizEndings implements CoreSiteGuard {
     private readonly clock = inject(CoreSiteClockProvider);
     private readonly offline = inject(AddonModQuizOfflineProvider);
     private readonly quizzes = inject(AddonModQuizProvider);
+    private readonly sites = inject(CoreSitesProvider);
     private readonly bringing = new AsyncVariable<true>();
     /** When sites were asked for the ends of attempts, by account and attempt. */
     private readonly asked = new Map<string, number>();
@@ -60,6 +61,27 @@ export class AddonModQuizEndings implements CoreSiteGuard {
         const age = Date.now() - (this.asked.get(getKey(attemptId, siteId)) ?? 0);
 
         return isForgiving(quiz) && !(age >= 0 && age < RECENT);
+    }
+
+    /**
+     * Whether the time for an attempt is up, where the site would abandon it if it were asked about it by then. Another question has it tell its
+     * time. If it says nothing, what it told before counts, unless the clock of the device was set right since. Better some seconds early
+     * than never.
+     *
+     * @param endtime By the clock of the site, in seconds.
+     */
+    async mustEnd(quiz: AddonModQuizQuizWSData, endtime: number, siteId: string): Promise<boolean> {
+        if (isForgiving(quiz)) {
+            return false;
+        }
+        if (!this.clock.isDated(siteId)) {
+            const options = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, siteId };
+            const site = await this.sites.getSite(siteId);
+            await site.outlasts(this.quizzes.getQuizAccessInformation(quiz.id, options));
+        }
+        const end = endtime - ON_THE_WAY / 1000;
+
+        return this.clock.getLastSecond(siteId, 0, end) >= end;
     }
 
     async getObstacle(method: string, data: Record<string, unknown>, siteId: string): Promise<string | undefined> {

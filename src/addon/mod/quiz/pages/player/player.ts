@@ -699,7 +699,11 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
             return;
         }
-        if (!this.clock.isKnown(this.siteId) && !(await this.mustEnd()) && !(await this.isTimeUp())) {
+        if (
+            !this.clock.isKnown(this.siteId) &&
+            !(await this.endings.mustEnd(this.play()!.quiz, this.knownEnd, this.siteId)) &&
+            !(await this.isTimeUp())
+        ) {
             return;
         }
         this.closeDialogs();
@@ -794,24 +798,6 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         }
 
         return this.canReturn() && !this.isPast();
-    }
-
-    /**
-     * Whether the time is up where the site would abandon an attempt that it is asked about by then. Another question has it tell its time. If
-     * it says nothing, what it told before counts, unless the clock of the device was set right since. Better some seconds early than never.
-     */
-    private async mustEnd(): Promise<boolean> {
-        const { quiz } = this.play()!;
-        if (isForgiving(quiz)) {
-            return false;
-        }
-        if (!this.clock.isDated(this.siteId)) {
-            const site = await this.sites.getSite(this.siteId);
-            await site.outlasts(this.quizzes.getQuizAccessInformation(quiz.id, this.getFreshOptions()));
-        }
-        const end = this.knownEnd - ON_THE_WAY / 1000;
-
-        return this.clock.getLastSecond(this.siteId, 0, end) >= end;
     }
 
     /** Asks the site, where the clock of the device may be wrong. It ends an attempt by itself when answers come after the end. */
