@@ -153,9 +153,6 @@ for (const isOffline of [false, true]) {
     }
 }
 
-/** Seconds. */
-const AHEAD = EXAM_TIME - 630;
-
 /** Why nobody can tell when the phone wakes whether it slept, or its clock was set. Gives by how many seconds that is wrong. */
 const doubts: Record<string, (app: Page, site: RunningDemoSite) => Promise<number>> = {
     'the site told its time only before the app was started anew': async (app, site) => {
@@ -169,13 +166,14 @@ const doubts: Record<string, (app: Page, site: RunningDemoSite) => Promise<numbe
         return 0;
     },
     'its clock was set wrong': async (app, site) => {
-        site.control.setClock(640);
-        await app.clock.setSystemTime(Date.now() + (600 + AHEAD) * 1000);
-        await app.clock.runFor(40_000);
-        // By that clock the time has run out, but nobody loses any.
+        const lead = 600;
+        const wrong = readAttempt(site).started + EXAM_TIME - 8 - lead - Date.now() / 1000;
+        site.control.setClock(lead);
+        await app.clock.setSystemTime(Date.now() + (lead + wrong) * 1000);
+        // By that clock the time runs out in some seconds, but nobody loses any.
         await expect(player(app).getByRole('timer')).toContainText(/00:4[89]:/);
 
-        return AHEAD;
+        return wrong;
     },
 };
 

@@ -103,11 +103,6 @@ export class CoreSiteClockProvider {
         return !!getValid(this.attempts, siteId) && this.getDoubt(siteId) < JUMP;
     }
 
-    /** Whether the site has told its time since the device's was set, if only by the date of an answer. */
-    isDated(siteId = this.sites.getCurrentSiteId()): boolean {
-        return isTold(this.getBest(siteId));
-    }
-
     /** By how many milliseconds the time may be earlier than `now` tells, because the site was slow to tell its own. */
     getDoubt(siteId = this.sites.getCurrentSiteId()): number {
         const { atLeast, atMost } = this.attempts.get(siteId) ?? UNKNOWN;
@@ -148,14 +143,14 @@ export class CoreSiteClockProvider {
         const time = Math.floor(this.getTime(siteId) / 1000);
         const isOpen = opens <= time && (!closes || time < closes);
 
-        return isOpen || this.isDated(siteId) ? time : Math.floor(Date.now() / 1000);
+        return isOpen || isTold(this.getBest(siteId)) ? time : Math.floor(Date.now() / 1000);
     }
 
     /** A second that is over on the site, whichever clock is right: what changes there from now on is later. */
     getPastSecond(siteId = this.sites.getCurrentSiteId()): number {
         const time = this.getTime(siteId);
 
-        return Math.floor((this.isDated(siteId) ? time : Math.min(time, Date.now())) / 1000);
+        return Math.floor((isTold(this.getBest(siteId)) ? time : Math.min(time, Date.now())) / 1000);
     }
 
     /** What is made on the site from now on bears this second or a later one, whichever clock is right. */

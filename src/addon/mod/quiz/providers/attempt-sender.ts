@@ -244,8 +244,8 @@ export class AddonModQuizAttemptSender {
         const isWaitedFor = !!row.isonline || quiz.overduehandling === 'autosubmit';
         const wasEnded = isWaitedFor && !!row.checks && !Object.keys(row.checks).length;
         const endtime = (end - Date.now() + this.clock.now(siteId)) / 1000;
-        const isHandedIn =
-            !!row.finished || (source !== fresh && end < Date.now() && (await this.endings.mustEnd(quiz, endtime, siteId)));
+        const isUp = source !== fresh && end < Date.now();
+        const isHandedIn = !!row.finished || (isUp && (await this.endings.mustEnd(quiz, attempt, endtime, siteId)));
         // Nobody could change it any more before it is abandoned.
         const finish = isHandedIn && !held.size && (isLate || !overtaken.size) && (isLast || !(withoutFiles.size || wasEnded));
         // The end that the device knows may be an old one. Only the site can tell, once it has the answers.

@@ -7,7 +7,7 @@ import { AsyncVariable } from '@singletons/async-context';
 
 import { AddonModQuizProvider } from './quiz';
 import { AddonModQuizAttemptDBRecord, AddonModQuizOfflineProvider } from './quiz-offline';
-import type { AddonModQuizQuizWSData } from './records';
+import type { AddonModQuizAttemptWSData, AddonModQuizQuizWSData } from './records';
 
 /** How long something is on its way at most, in milliseconds. So long after the end most sites still take it. */
 export const ON_THE_WAY = 10_000;
@@ -64,24 +64,28 @@ export class AddonModQuizEndings implements CoreSiteGuard {
     }
 
     /**
-     * Whether the time for an attempt is up, where the site would abandon it if it were asked about it by then. Another question has it tell its
-     * time. If it says nothing, what it told before counts, unless the clock of the device was set right since. Better some seconds early
-     * than never.
+     * Whether an attempt has to be handed in without asking, since its time is up, and the site would abandon it. The record of the quiz can be
+     * read by then: it tells whether there is more time, and the site its own. If it says nothing, what it told before counts, unless the
+     * clock of the device was set right since. Better some seconds early than never.
      *
-     * @param endtime By the clock of the site, in seconds.
+     * @param endtime As far as the device knows, by the clock of the site, in seconds.
      */
-    async mustEnd(quiz: AddonModQuizQuizWSData, endtime: number, siteId: string): Promise<boolean> {
-        if (isForgiving(quiz)) {
+    async mustEnd(
+        quiz: AddonModQuizQuizWSData,
+        attempt: AddonModQuizAttemptWSData,
+        endtime: number,
+        siteId: string,
+    ): Promise<boolean> {
+        if (quiz.overduehandling !== 'autoabandon') {
             return false;
         }
-        if (!this.clock.isDated(siteId)) {
-            const options = { cmId: quiz.coursemodule, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork, siteId };
-            const site = await this.sites.getSite(siteId);
-            await site.outlasts(this.quizzes.getQuizAccessInformation(quiz.id, options));
-        }
-        const end = endtime - ON_THE_WAY / 1000;
+        const site = await this.sites.getSite(siteId);
+        const options = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyNetwork };
+        const reading = this.quizzes.getQuizById(quiz.course, quiz.id, options).catch(() => undefined);
+        const current = (await site.outlasts(reading, ON_THE_WAY)) ? undefined : await reading;
+        const end = Math.max(endtime, current ? this.quizzes.getAttemptDueDate(current, attempt) / 1000 || Infinity : 0);
 
-        return this.clock.getLastSecond(siteId, 0, end) >= end;
+        return isEnding((end - this.clock.getLastSecond(siteId, 0, end - ON_THE_WAY / 1000)) * 1000);
     }
 
     async getObstacle(method: string, data: Record<string, unknown>, siteId: string): Promise<string | undefined> {

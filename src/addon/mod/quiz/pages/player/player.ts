@@ -699,11 +699,9 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
             return;
         }
-        if (
-            !this.clock.isKnown(this.siteId) &&
-            !(await this.endings.mustEnd(this.play()!.quiz, this.knownEnd, this.siteId)) &&
-            !(await this.isTimeUp())
-        ) {
+        const { attempt, quiz } = this.play()!;
+        const isSure = this.clock.isKnown(this.siteId) || (await this.endings.mustEnd(quiz, attempt, this.knownEnd, this.siteId));
+        if (!isSure && !(await this.isTimeUp())) {
             return;
         }
         this.closeDialogs();
