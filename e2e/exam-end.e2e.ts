@@ -153,7 +153,7 @@ for (const isOffline of [false, true]) {
     }
 }
 
-/** Why nobody can tell when the phone wakes whether it slept, or its clock was set. Gives by how many seconds that is wrong. */
+/** Why nobody can tell when the phone wakes whether it slept, or its clock was set. Gives by how many seconds its clock is wrong. */
 const doubts: Record<string, (app: Page, site: RunningDemoSite) => Promise<number>> = {
     'the site told its time only before the app was started anew': async (app, site) => {
         site.control.fail('error500', 'mod_quiz_process_attempt');
@@ -162,6 +162,8 @@ const doubts: Record<string, (app: Page, site: RunningDemoSite) => Promise<numbe
         await open(app, site, 'Go on with your attempt');
         await awaitQuiet(site);
         site.control.behave();
+        // Nor does it with its answers.
+        site.control.header('Access-Control-Expose-Headers', 'Retry-After');
 
         return 0;
     },

@@ -24,7 +24,7 @@ interface Difference {
 /**
  * Tells the time of a site. All times in its answers are by its clock, and that of a device may be wrong by hours. Sites that let the
  * app read the date of their answers tell it with each. Others do so only when an attempt is started, or something handed in; how
- * long the site took to say so is no part of the difference. A date may be that of a proxy, so no attempt is ended by it.
+ * long the site took to say so is no part of the difference. A date may be that of a proxy, so no attempt is ended by it alone.
  */
 @Service()
 export class CoreSiteClockProvider {

@@ -84,8 +84,9 @@ export class AddonModQuizEndings implements CoreSiteGuard {
         const reading = this.quizzes.getQuizById(quiz.course, quiz.id, options).catch(() => undefined);
         const current = (await site.outlasts(reading, ON_THE_WAY)) ? undefined : await reading;
         const end = Math.max(endtime, current ? this.quizzes.getAttemptDueDate(current, attempt) / 1000 || Infinity : 0);
+        const nearly = end - ON_THE_WAY / 1000;
 
-        return isEnding((end - this.clock.getLastSecond(siteId, 0, end - ON_THE_WAY / 1000)) * 1000);
+        return this.clock.getLastSecond(siteId, 0, nearly) >= nearly && this.clock.getTime(siteId) < end * 1000 + GRACE;
     }
 
     async getObstacle(method: string, data: Record<string, unknown>, siteId: string): Promise<string | undefined> {

@@ -700,21 +700,15 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             return;
         }
         const { attempt, quiz } = this.play()!;
-        const isSure = this.clock.isKnown(this.siteId) || (await this.endings.mustEnd(quiz, attempt, this.knownEnd, this.siteId));
-        if (!isSure && !(await this.isTimeUp())) {
+        // A page that is turned now could come too late.
+        const mustEnd = () => this.block(() => this.endings.mustEnd(quiz, attempt, this.knownEnd, this.siteId));
+        if (!this.clock.isKnown(this.siteId) && !(await mustEnd()) && !(await this.isTimeUp())) {
             return;
         }
         this.closeDialogs();
         // Nothing more can be answered, whatever comes of it.
         this.stay();
-        this.workCount++;
-        this.isBusy.set(true);
-        try {
-            await this.endUntilOver(last);
-        } finally {
-            this.workCount--;
-            this.isBusy.set(this.workCount > 0 || this.isOver);
-        }
+        await this.block(() => this.endUntilOver(last));
     }
 
     /** Questions that are still open, such as whether to hand in, are none any more. */
@@ -1015,16 +1009,24 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
 
     /** Does one thing after another, while the page cannot be changed. */
     private async work(task: () => Promise<unknown>): Promise<void> {
-        this.workCount++;
-        this.isBusy.set(true);
-        try {
+        await this.block(() => {
             const work = this.turns.run('page', () => {
                 // The form may still hold the questions before those that came a moment ago: they would be handed in again.
                 this.changes.detectChanges();
 
                 return this.endings.bring(task);
             });
-            await (this.play()!.offline ? work : this.dom.explainSilence(work));
+
+            return this.play()!.offline ? work : this.dom.explainSilence(work);
+        });
+    }
+
+    /** Does something while the page cannot be changed. */
+    private async block<T>(task: () => Promise<T>): Promise<T> {
+        this.workCount++;
+        this.isBusy.set(true);
+        try {
+            return await task();
         } finally {
             this.isBusy.set(--this.workCount > 0 || this.isOver);
         }
