@@ -7,6 +7,8 @@ import { type DemoAccount, expect, followLink, logInAs, packagesPlay, test } fro
 
 test.use(packagesPlay);
 
+declare const appProvider: { backButtonAction(): Promise<void> };
+
 type Button = string | RegExp;
 
 /** Where people write or play: an activity or another place of the site, the page that does it, and the buttons that lead there. */
@@ -170,11 +172,12 @@ test('who goes back before the form that they have asked for is there is where t
     await find('Comments: 2').click();
     const add = find('Add a comment');
     await expect(add).toBeVisible();
-    await app.evaluate(() => {
-        document.addEventListener('click', () => setTimeout(() => history.back()), { capture: true, once: true });
+    await add.evaluate((button: HTMLElement) => {
         document.addEventListener('ionModalDidDismiss', () => document.body.classList.add('form-has-gone'), { once: true });
+        button.click();
+        // As on phones: a browser may tell of a press only when the form is there.
+        void appProvider.backButtonAction();
     });
-    await add.click();
     await expect(app.locator('.form-has-gone')).toBeAttached();
     await expect(app.locator('page-core-comments-add')).toHaveCount(0);
     // The next step leads to the page before, and no further.
