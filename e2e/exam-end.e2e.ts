@@ -3,12 +3,10 @@ import type { Page } from '@playwright/test';
 
 import { allKinds } from '../demo-site/quiz/all-kinds.ts';
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { awaitQuiet, EXAM, EXAM_TIME, getAttempt, letTimeEnd, readAttempt } from './exams.ts';
+import { awaitQuiet, EXAM, EXAM_TIME, getAttempt, letTimeEnd, player, readAttempt } from './exams.ts';
 import { expect, followLink, logInAs, openActivity, screen, test } from './support.ts';
 
 const MINUTE = 70;
-
-const player = (app: Page) => app.locator('page-addon-mod-quiz-player');
 
 const questions = [
     [
@@ -34,6 +32,24 @@ async function open(app: Page, site: RunningDemoSite, button: string, begin?: ()
     }
     await expect(player(app).getByRole('timer')).toBeVisible();
     await expect(player(app).getByLabel('Cork')).toBeVisible();
+}
+
+/** Starts an exam that the site abandons if it is not handed in, on a phone whose clock can be set. */
+async function start(app: Page, site: RunningDemoSite, isOffline: boolean, begin?: () => unknown): Promise<void> {
+    const settings = { questions, timelimit: EXAM_TIME, overduehandling: 'autoabandon', allowofflineattempts: isOffline };
+    site.control.changeModule(site.control.findModule(EXAM), { settings });
+    await app.clock.install();
+    await app.goto('/');
+    await app.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(app, site);
+    await open(app, site, 'Start the quiz', begin);
+}
+
+/** Goes on with the exam after the app was loaded again. */
+async function startAnew(app: Page, site: RunningDemoSite): Promise<void> {
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    await open(app, site, 'Go on with your attempt');
 }
 
 /** Which answers the site has once the attempt is over. */
@@ -89,9 +105,7 @@ const stories: Record<string, Story> = {
             // What is on the device is there at once, and the site has it within a minute.
             await waitForSaving(app, site);
             await expect(player(app).getByRole('progressbar')).toHaveCount(0);
-            await app.reload();
-            await expect(screen(app, 'mainmenu')).toBeVisible();
-            await open(app, site, 'Go on with your attempt');
+            await startAnew(app, site);
             await expect(player(app).getByLabel('Lead')).toBeChecked();
         },
     },
@@ -132,13 +146,7 @@ for (const isOffline of [false, true]) {
             page,
             site,
         }) => {
-            const settings = { questions, timelimit: EXAM_TIME, overduehandling: 'autoabandon', allowofflineattempts: isOffline };
-            site.control.changeModule(site.control.findModule(EXAM), { settings });
-            await page.clock.install();
-            await page.goto('/');
-            await page.getByRole('button', { name: 'Skip' }).click();
-            await logInAs(page, site);
-            await open(page, site, 'Start the quiz', () => begin?.(site, isOffline));
+            await start(page, site, isOffline, () => begin?.(site, isOffline));
             await player(page).getByLabel('Lead').check();
             await write(page, ROPES, 'Reef');
             await goOn?.(page, site);
@@ -157,9 +165,7 @@ for (const isOffline of [false, true]) {
 const doubts: Record<string, (app: Page, site: RunningDemoSite) => Promise<number>> = {
     'the site told its time only before the app was started anew': async (app, site) => {
         site.control.fail('error500', 'mod_quiz_process_attempt');
-        await app.reload();
-        await expect(screen(app, 'mainmenu')).toBeVisible();
-        await open(app, site, 'Go on with your attempt');
+        await startAnew(app, site);
         await awaitQuiet(site);
         site.control.behave();
         // Nor does it with its answers.
@@ -185,13 +191,7 @@ for (const isOffline of [false, true]) {
             page,
             site,
         }) => {
-            const settings = { questions, timelimit: EXAM_TIME, overduehandling: 'autoabandon', allowofflineattempts: isOffline };
-            site.control.changeModule(site.control.findModule(EXAM), { settings });
-            await page.clock.install();
-            await page.goto('/');
-            await page.getByRole('button', { name: 'Skip' }).click();
-            await logInAs(page, site);
-            await open(page, site, 'Start the quiz');
+            await start(page, site, isOffline);
             const wrong = await begin(page, site);
             await write(page, ROPES, 'Reef knot');
 
