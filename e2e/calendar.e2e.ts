@@ -122,6 +122,35 @@ test('a full month follows the week of the site, the keyboard and the filter', a
     await expect(month.getByRole('button', { name: /events: (1[789]|2\d)$/ })).toHaveCount(0);
 });
 
+test('after a journey each day shows what takes place on it there', { tag: '@chromium' }, async ({ app, site, context }) => {
+    const devtools = await context.newCDPSession(app);
+    const travel = async (timezoneId: string) => {
+        await devtools.send('Emulation.setTimezoneOverride', { timezoneId });
+        await app.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    };
+    await travel('Asia/Tokyo');
+    await logInAs(app, site);
+    await openTab(app, 'Calendar');
+    await openToday(app);
+    await pageOf(app, 'day').getByRole('button', { name: 'New event' }).click();
+    const form = pageOf(app, 'edit-event');
+    await form.getByLabel('Name').fill('My night train');
+    const start = form.getByLabel('Begins');
+    await start.fill((await start.inputValue()).replace(/T.*/, 'T00:30'));
+    await form.getByRole('button', { name: 'Save' }).click();
+    const train = pageOf(app, 'day').getByRole('button', { name: 'My night train' });
+    await expect(train).toBeVisible();
+
+    await travel('Europe/Lisbon');
+    await expect(train).toBeHidden();
+    await pageOf(app, 'day').getByRole('button', { name: 'Previous day' }).click();
+    await expect(train).toBeVisible();
+    await pageOf(app, 'day').getByRole('button', { name: 'Back' }).click();
+    const month = pageOf(app, 'index').getByRole('grid');
+    const name = await month.getAttribute('aria-label');
+    await expect(month.locator('.addon-calendar-day').first()).toHaveAccessibleName(new RegExp(`\\b1 ${name}`));
+});
+
 test('an older site shows a list, with an event beside it', async ({ app, site }) => {
     site.control.beOlder('3.3', '2017051500', [
         'core_calendar_get_calendar_monthly_view',

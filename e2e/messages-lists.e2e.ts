@@ -12,6 +12,14 @@ async function back(app: Page, name: string): Promise<void> {
     await button.click();
 }
 
+/** Turns the phone sideways and back. Nothing opens by that, beside the list or above it. */
+async function turn(app: Page, list: string): Promise<void> {
+    await app.setViewportSize({ width: 844, height: 390 });
+    const beside = app.locator(`page-addon-messages-${list} page-core-split-view-placeholder`);
+    await expect(beside.getByText('Choose something from the list')).toBeVisible();
+    await app.setViewportSize({ width: 390, height: 844 });
+}
+
 test('conversations are found by list, by search and by contact, also without a network', async ({ app, site, context }) => {
     await logInAs(app, site);
     await openTab(app, 'Messages');
@@ -21,6 +29,8 @@ test('conversations are found by list, by search and by contact, also without a 
     // What is unread is open, and says so. Reading it ends that.
     await expect(row('Mateo Quispe')).toContainText('2 unread');
     await expectNames(app);
+    await turn(app, 'group-conversations');
+    await expect(row('Mateo Quispe')).toContainText('2 unread');
     await row('Mateo Quispe').click();
     await expect(page(app, 'discussion')).toContainText('Have you seen the weather?');
     await page(app, 'discussion').getByRole('textbox').fill('I have not');
@@ -51,6 +61,7 @@ test('conversations are found by list, by search and by contact, also without a 
     // Written without a network to somebody new: the list has it at once, and the site gets it later.
     await lists.getByRole('button', { name: 'Contacts' }).click();
     await expect(page(app, 'contacts')).toContainText('Élodie Marchand');
+    await turn(app, 'contacts');
     await goOffline(app);
     await page(app, 'contacts').getByText('Élodie Marchand').click();
     await page(app, 'discussion').getByRole('textbox').fill('Salut!');

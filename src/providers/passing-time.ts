@@ -1,4 +1,5 @@
-import { computed, DestroyRef, inject, Service, signal } from '@angular/core';
+import { computed, DestroyRef, effect, inject, Service, signal, untracked, type WritableSignal } from '@angular/core';
+import dayjs, { type Dayjs } from 'dayjs';
 
 const MINUTE = 60_000;
 
@@ -23,6 +24,25 @@ export class CorePassingTime {
         inject(DestroyRef).onDestroy(() => {
             clearInterval(interval);
             document.removeEventListener('visibilitychange', update);
+        });
+    }
+
+    /**
+     * Has the day on a screen begin at midnight also after a journey to another time zone. For the screen's constructor.
+     *
+     * @param travelled Called then: something else may take place on that day.
+     */
+    keepMidnight(day: WritableSignal<Dayjs>, travelled: () => void): void {
+        effect(() => {
+            this.minute();
+            untracked(() => {
+                // It still knows its date where it was chosen.
+                const midnight = dayjs(new Date(day().year(), day().month(), day().date()));
+                if (!midnight.isSame(day())) {
+                    day.set(midnight);
+                    travelled();
+                }
+            });
         });
     }
 }

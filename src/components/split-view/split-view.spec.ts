@@ -90,30 +90,31 @@ describe('CoreSplitViewComponent', () => {
         await expect(master.controller.canLeave()).resolves.toBe(true);
     });
 
-    it('has the first item of the list opened where there is room for it, unless somebody has chosen one', async () => {
+    it.each([
+        { place: 'beside its list', isWide: true, hasChosen: false, expected: ['one'] },
+        { place: 'where somebody has chosen another one', isWide: true, hasChosen: true, expected: [] },
+        { place: 'in a narrow window', isWide: false, hasChosen: false, expected: [] },
+    ])('opens the first item when the list comes, and never by turning a phone: $place', async (given) => {
         const { details, fixture, resize, settle, view } = await createView();
         const opened: unknown[] = [];
         view.openFirst.subscribe((item) => {
             opened.push(item);
             void view.push('TestItem');
         });
-        const list = async (first: string) => {
+        await resize(given.isWide);
+        if (given.hasChosen) {
+            await view.push('TestItem');
+        }
+        for (const first of ['one', 'two']) {
             fixture.componentRef.setInput('first', first);
             await settle();
-        };
+        }
         await resize(false);
-        await list('one');
-        expect(opened).toEqual([]);
+        if (view.hasItem()) {
+            await details.pop();
+        }
         await resize(true);
-        await list('two');
-        expect(opened).toEqual(['one']);
-
-        // Back to the list, and the phone is turned again.
-        await resize(false);
-        await details.pop();
-        await list('three');
-        expect(opened).toEqual(['one']);
-        await resize(true);
-        expect(opened).toEqual(['one', 'three']);
+        expect(opened).toEqual(given.expected);
+        expect(view.hasItem()).toBe(false);
     });
 });

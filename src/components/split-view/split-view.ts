@@ -56,7 +56,7 @@ export class CoreSplitViewComponent<Item = unknown> extends CoreSplitViewRef {
     /** The first item of the list, once the list is there. */
     readonly first = input<Item>();
 
-    /** Beside the list there is always an item to look at, also when a phone is turned. Nobody has chosen one yet. */
+    /** There is room beside the list that has just come, and nobody has chosen an item yet. */
     readonly openFirst = output<Item>();
 
     /** Whether an item is open, beside the list or above it. */
@@ -108,14 +108,15 @@ export class CoreSplitViewComponent<Item = unknown> extends CoreSplitViewRef {
             }
         });
         afterRenderEffect(() => this.arrangeDetails());
-        let wasOn = true;
+        let hasCome = false;
         afterRenderEffect(() => {
             const first = this.first();
-            const isOn = this.isOn();
-            // Who went back to the list and turns the phone then has nothing open, whatever was open last.
-            const isEmpty = untracked(() => !this.hasOpened || (!wasOn && !this.hasItem()));
-            wasOn = isOn;
-            if (first !== undefined && isOn && isEmpty) {
+            if (first === undefined || hasCome) {
+                return;
+            }
+            // Who turns a phone later has opened nothing: what opened by itself would count as read.
+            hasCome = true;
+            if (untracked(() => this.isOn()) && !this.hasOpened) {
                 untracked(() => this.openFirst.emit(first));
             }
         });
@@ -196,6 +197,7 @@ export class CoreSplitViewComponent<Item = unknown> extends CoreSplitViewRef {
             const isCovered = this.isCovered();
             const frame = this.detailsElement().nativeElement.closest('[role="tabpanel"], .ion-page');
             frame?.classList.toggle('core-split-view-page', this.isOn());
+            this.host.classList.toggle('core-split-view-chosen', this.hasItem());
             for (const covered of this.findCovered(element)) {
                 covered.toggleAttribute('inert', isCovered);
             }

@@ -26,11 +26,15 @@ export const countDone = (modules: CoreCourseModuleData[]): number => modules.fi
 /** What the progress of a course becomes, in per cent, when so many more of its activities are done. */
 export function addToProgress(progress: number, done: number, modules: CoreCourseModuleData[]): number {
     const tracked = modules.filter(({ completion = 0 }) => completion > 0).length;
+    if (!tracked) {
+        return progress;
+    }
+    // Sites may round it, and screens round down: so whole activities are added up, unless the site counts others.
+    const before = (progress * tracked) / 100;
+    const whole = Math.round(before);
+    const isRounded = Math.abs((whole * 100) / tracked - progress) < 1;
 
-    // Shares may add up to a hair less than the whole, and screens round down.
-    const sum = Math.round((progress + (done * 100) / tracked) * 1e6) / 1e6;
-
-    return tracked ? Math.min(100, Math.max(0, sum)) : progress;
+    return Math.min(100, Math.max(0, (((isRounded ? whole : before) + done) * 100) / tracked));
 }
 
 /** Writes into each section how much of it the user has done, in per cent. Only courses shown one section at a time have that. */

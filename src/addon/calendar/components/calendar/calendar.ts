@@ -118,6 +118,10 @@ export class AddonCalendarCalendarComponent implements OnInit {
         })),
     );
 
+    constructor() {
+        this.time.keepMidnight(this.shown, () => void this.load());
+    }
+
     async ngOnInit(): Promise<void> {
         this.beginning = this.begin();
         await this.beginning;

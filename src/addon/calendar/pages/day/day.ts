@@ -94,6 +94,7 @@ export class AddonCalendarDayPage implements OnInit {
     protected readonly hasWaiting = computed(() => this.data.hasWaiting(this.events(), this.span()));
 
     constructor() {
+        this.time.keepMidnight(this.shown, () => void this.load());
         effect(() => {
             const filter = this.filter();
             if (filter) {

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -56,8 +56,6 @@ import { AddonMessagesProvider } from '../../providers/messages';
 export class AddonMessagesContactsPage {
     protected readonly requestsCount = signal(0);
 
-    /** Who was selected without being chosen: their conversation opens once there is room beside the list. */
-    private readonly firstUserId = signal<number | undefined>(undefined);
     /** Whether the user has chosen somebody. A list that comes later opens nobody in their place. */
     private hasChosen = false;
     private readonly messages = inject(AddonMessagesProvider);
@@ -71,30 +69,18 @@ export class AddonMessagesContactsPage {
             ({ count }) => this.requestsCount.set(count),
             this.siteId,
         );
-        effect(() => {
-            const userId = this.firstUserId();
-            if (userId && this.splitView().isOn()) {
-                untracked(() => this.open(userId));
-            }
-        });
         void this.messages.refreshContactRequestsCount(this.siteId).catch(() => undefined);
     }
 
     protected openConversation({ userId, onInit }: AddonMessagesSelectedUser): void {
-        if (!onInit) {
-            this.hasChosen = true;
-            this.open(userId);
-        } else if (!this.hasChosen) {
-            this.firstUserId.set(userId);
+        // Who turns a phone later has opened nothing: what opened by itself would count as read.
+        if (!onInit || (!this.hasChosen && this.splitView().isOn())) {
+            this.hasChosen ||= !onInit;
+            void this.splitView().push('AddonMessagesDiscussionPage', { userId });
         }
     }
 
     protected openSearch(): void {
         void this.nav.push('AddonMessagesSearchPage');
-    }
-
-    private open(userId: number): void {
-        this.firstUserId.set(undefined);
-        void this.splitView().push('AddonMessagesDiscussionPage', { userId });
     }
 }

@@ -47,7 +47,7 @@ export class AddonMessagesIndexPage {
     /** Whose discussion is open. */
     protected readonly shownUserId = linkedSignal(() => this.discussionUserId());
 
-    /** Whose discussion to open as soon as there is room beside the list. */
+    /** Whose discussion to open if there is room beside the list. */
     protected readonly firstUserId = signal<number | undefined>(undefined);
     private readonly splitView = viewChild.required(CoreSplitViewComponent);
 

@@ -96,9 +96,9 @@ export class CoreUserParticipantsComponent implements OnInit {
 
     constructor() {
         this.canSearch = this.users.canSearchParticipantsInSite();
-        // Beside the list there is always someone to look at, also when a phone is turned.
+        // Beside the list that has just come there is someone to look at. Who turns a phone later has opened nobody.
         effect(() => {
-            if (this.splitView().isOn() && this.content().isLoaded()) {
+            if (this.content().isLoaded()) {
                 untracked(() => this.showFirst());
             }
         });
@@ -131,6 +131,9 @@ export class CoreUserParticipantsComponent implements OnInit {
     }
 
     private showFirst(): void {
+        if (!this.splitView().isOn()) {
+            return;
+        }
         const participants = this.content().list.entries();
         if (!participants.length) {
             this.participantId.set(undefined);

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { ChangeDetectionStrategy, Component, computed, effect, inject, signal, untracked, viewChild } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, signal, viewChild } from '@angular/core';
 import { IonAvatar } from '@ionic/angular/ion-avatar';
 import { IonBadge } from '@ionic/angular/ion-badge';
 import { IonButton } from '@ionic/angular/ion-button';
@@ -120,12 +120,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
     constructor() {
         super();
         void this.pageRegistry.loadAhead('AddonModForumDiscussionPage');
-        // Beside the list there is something to read, also when a phone is turned.
-        effect(() => {
-            if (this.splitView()?.isOn() && this.loaded() && this.activity()) {
-                untracked(() => this.showFirst());
-            }
-        });
     }
 
     override async ngOnInit(): Promise<void> {
@@ -400,14 +394,6 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
                 discussions.map((entry) => (entry === discussion ? { ...entry, numunread: 0 } : entry)),
             );
             void this.utils.ignoreErrors(this.forums.invalidateDiscussionsList(this.activity()!.id, this.siteId));
-        }
-    }
-
-    private showFirst(): void {
-        const [first] = this.discussions();
-        // What waits to be sent opens for those who want to change it: its upload would stop.
-        if (first && !this.splitView()?.hasItem()) {
-            this.openDiscussion(first);
         }
     }
 }

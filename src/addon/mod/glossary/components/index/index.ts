@@ -1,15 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import {
-    ChangeDetectionStrategy,
-    Component,
-    computed,
-    effect,
-    inject,
-    Signal,
-    signal,
-    untracked,
-    viewChild,
-} from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, inject, Signal, signal, viewChild } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonItem } from '@ionic/angular/ion-item';
@@ -137,16 +127,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
     /** What is being looked for. */
     private searching?: Found;
     private search?: AddonModGlossarySearch;
-
-    constructor() {
-        super();
-        // Beside the list there is always something to read, also when a phone is turned.
-        effect(() => {
-            if (this.splitView()?.isOn() && this.loaded() && this.activity()) {
-                untracked(() => this.showFirst());
-            }
-        });
-    }
 
     override async ngOnInit(): Promise<void> {
         const siteId = this.sitesProvider.getCurrentSiteId();
@@ -305,13 +285,6 @@ export class AddonModGlossaryIndexComponent extends CoreCourseModuleMainActivity
 
             return { entries: entries.map((entry) => this.glossaries.summarize(entry)), canLoadMore };
         }, getKey);
-    }
-
-    private showFirst(): void {
-        const first = this.rows().at(0);
-        if (first && !this.splitView()?.hasItem()) {
-            this.openEntry(first.entry);
-        }
     }
 }
 
