@@ -57,6 +57,24 @@ test('people read a forum, write in it offline, change that, and the site gets i
     await expect(reply).not.toContainText(UNSENT);
 });
 
+test('the first tap on a button right above the keyboard counts', { tag: '@chromium' }, async ({ app, site }) => {
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.getByText('A crab without a shell').click();
+    const discussion = app.locator('page-addon-mod-forum-discussion');
+    await discussion.getByRole('button', { name: 'Reply' }).first().click();
+    await app.setViewportSize({ width: 390, height: 480 });
+    await discussion.locator('[contenteditable=true]').fill('It lives in a tin now.');
+    const tabs = app.getByRole('tablist', { name: 'Main menu' });
+    await expect(tabs).not.toBeInViewport();
+
+    const send = discussion.getByRole('button', { name: 'Send', exact: true });
+    await send.evaluate((button) => button.scrollIntoView({ block: 'end' }));
+    await send.tap();
+    await expect(tabs).toBeInViewport();
+    await expect(discussion.locator('addon-mod-forum-post', { hasText: 'in a tin' })).toBeVisible();
+});
+
 test('a reply whose answer got lost is corrected while the site is silent, and stands there once', async ({ app, site }) => {
     await logInAs(app, site);
     const forum = await openActivity(app, site, 'What did you find?');

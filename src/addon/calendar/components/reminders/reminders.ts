@@ -93,8 +93,13 @@ import { AddonCalendarRemindersPermissionComponent } from './permission';
 
         .addon-calendar-new {
             display: flex;
+            flex-wrap: wrap;
             gap: var(--core-space-2);
             align-items: center;
+
+            input {
+                flex: 1 1 min-content;
+            }
         }
     `,
     changeDetection: ChangeDetectionStrategy.OnPush,
