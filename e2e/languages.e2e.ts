@@ -125,11 +125,16 @@ for (const language of languages) {
             const handIn = player.getByRole('button', { name: say('addon.mod_quiz.submitallandfinish'), exact: true });
             await player.getByLabel('Two').check();
             await look('questions');
-            for (const question of ['At new moon', 'Who lives where?']) {
-                await next.click();
-                await expect(player.getByText(question)).toBeVisible();
-                await look('questions');
-            }
+            await next.click();
+            await expect(player.getByText('At new moon')).toBeVisible();
+            // From right to left it would look like "2-", and people would correct it.
+            const number = player.getByRole('textbox').last();
+            await typeInto(number, '-2');
+            await expect(number).toHaveCSS('direction', 'ltr');
+            await look('questions');
+            await next.click();
+            await expect(player.getByText('Who lives where?')).toBeVisible();
+            await look('questions');
             await next.click();
             await expect(handIn).toBeVisible();
             await look('answers');
@@ -139,6 +144,9 @@ for (const language of languages) {
             await ok.click();
             const review = app.locator('page-addon-mod-quiz-review');
             await expect(review).toContainText('Two');
+            const handedIn = review.getByRole('textbox').last();
+            await expect(handedIn).toHaveValue('-2');
+            await expect(handedIn).toHaveCSS('direction', 'ltr');
             await look('review');
             await review.getByRole('button', { name: say('core.back'), exact: true }).click();
             await expect(button('addon.mod_quiz.reattemptquiz')).toBeVisible();

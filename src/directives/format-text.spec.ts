@@ -127,6 +127,15 @@ describe('CoreFormatTextDirective', () => {
         expect(await render(text, { singleLine: true })).toBe('a &lt;img src=x onerror=attack()&gt; x &lt; 5');
     });
 
+    it('is read from the side that most words of the newest text tell', async () => {
+        await render('HTML هي لغة ترميز');
+        expect(element.dir).toBe('rtl');
+        await render('<p>HTML is a language.</p><ul><li>One</li></ul>');
+        expect(element.dir).toBe('auto');
+        await render('<ul><li dir="rtl">المد</li></ul>');
+        expect(element.dir).toBe('rtl');
+    });
+
     it('takes the side of the page where no letter tells a direction', async () => {
         await render('<b>78.00</b> / 100.00');
         expect(element.classList).toContain('core-no-words');

@@ -1,4 +1,5 @@
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
+import { getTextDirection } from '@singletons/text-direction';
 
 import { hasPlayerFailed } from './failed-media';
 
@@ -35,6 +36,7 @@ export class CoreShownText {
      */
     follow(html: string, content: HTMLElement): (isNewest: () => boolean) => Promise<boolean> {
         const kept: Kept = new Map();
+        const direction = getTextDirection(content);
         const elements: Element[] = [...content.querySelectorAll('*')];
         if (this.elements.length && !content.querySelector(CONTROLS) && !this.host.querySelector(CONTROLS)) {
             const [before, shown] = read(this.html, this.elements);
@@ -74,6 +76,7 @@ export class CoreShownText {
                 changes = getChanges();
             }
             changes.steps.forEach((step) => step());
+            this.host.dir = direction;
             this.html = html;
             this.elements = elements;
 

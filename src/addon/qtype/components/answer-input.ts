@@ -23,6 +23,7 @@ const CORRECTNESS: Record<string, 0 | 0.5 | 1 | undefined> = {
                 autocomplete="off"
                 autocorrect="off"
                 spellcheck="false"
+                dir="auto"
                 [name]="input().name"
                 [value]="input().value"
                 [disabled]="input().readOnly"

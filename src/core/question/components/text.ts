@@ -4,11 +4,12 @@ import { CoreFormatTextDirective } from '@directives/format-text';
 
 import { CoreQuestionContext, CoreQuestionHelperProvider } from '../providers/question-helper';
 
-/** Keeps keyboards from changing an answer as it is handed in. */
+/** Keeps keyboards from changing an answer as it is handed in, and -2 from looking like 2- among Arabic words. */
 const EXACT = [
     ['autocapitalize', 'none'],
     ['autocorrect', 'off'],
     ['spellcheck', 'false'],
+    ['dir', 'auto'],
 ] as const;
 
 /** A text of a question, in the context that the question stands in. */

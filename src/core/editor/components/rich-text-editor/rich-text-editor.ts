@@ -22,6 +22,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { hasColours } from '@directives/author-colours';
 import { writeNodes } from '@singletons/html/signs';
+import { getTextDirection } from '@singletons/text-direction';
 
 import { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
 import { CoreEditorAuthorStyles } from '../../classes/author-styles';
@@ -66,6 +67,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     protected readonly rteEnabled = signal(true);
     protected readonly fieldId = computed(() => (this.elementId() ? `id_${this.elementId()}` : undefined));
     protected readonly isEmpty = signal(true);
+    protected readonly direction = signal<ReturnType<typeof getTextDirection>>('auto');
     /** In the dark such a text is written on white: whatever would change it could end up in it. */
     protected readonly hasColours = signal(false);
     protected readonly isDisabled = signal(false);
@@ -145,6 +147,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.showPictures();
         this.textarea().nativeElement.value = asAuthored(value ?? '');
         this.isEmpty.set(isBlank(this.editor().nativeElement));
+        this.direction.set(getTextDirection(this.editor().nativeElement));
     }
 
     /** Empties the control too. */
@@ -156,6 +159,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     protected richTextChanged(): void {
         this.styles().keep();
         this.hasColours.set(hasColours(this.editor().nativeElement));
+        this.direction.update((direction) => getTextDirection(this.editor().nativeElement, direction === 'rtl'));
         const html = readEditable(this.editor().nativeElement);
         this.textarea().nativeElement.value = html;
         // Undoing brings pictures back as they once were.
