@@ -44,6 +44,35 @@ test('an app that stays open shows each day what is new, wherever people come ba
     await expect(course.getByText('Your square mile')).toBeVisible();
 });
 
+test('a laptop that wakes before its network shows and counts what is new all the same', async ({ page, site }) => {
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    await courseButton(page).first().click();
+    const course = screen(page, 'course-section');
+    await expect(course.getByText('Your square metre')).toBeVisible();
+    const getTab = (name: string) => page.getByRole('tab', { name });
+    await expect(getTab('Notifications: 2')).toBeVisible();
+
+    site.control.changeModule(site.control.findModule('Your square metre'), { name: 'Your square foot' });
+    site.control.notify('student', {});
+    site.control.setClock(DAY);
+    // The browser tells nothing of it.
+    const address = `${site.url}/**`;
+    await page.route(address, (route) => route.abort('internetdisconnected'));
+    await page.clock.fastForward(DAY * 1000);
+    const isAsked = (name: string) => page.waitForEvent('requestfailed', (request) => !!request.postData()?.includes(name));
+    const asked = Promise.all(['core_course_get_contents', 'message_popup_get_unread'].map(isAsked));
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await asked;
+
+    await page.unroute(address);
+    await page.clock.fastForward(10_000);
+    await expect(course.getByText('Your square foot')).toBeVisible();
+    await expect(getTab('Notifications: 3')).toBeVisible();
+});
+
 test('whoever loads the app again sees what the teacher has just added', async ({ app, site }) => {
     await logInAs(app, site);
     await courseButton(app).first().click();

@@ -473,6 +473,31 @@ describe('CoreSite', () => {
             await expect(load()).resolves.toEqual({ count: 5 });
         });
 
+        it.each(['', 'NoDelegate_CoreOffline'])(
+            'has a screen ask again for what it did not get when people came back to it (without %j)',
+            async (features) => {
+                site.setConfig({ tool_mobile_disabledfeatures: features });
+                const reader = new CoreSiteReader();
+                let shown = 0;
+                const load = async () => void (shown = (await read({ cacheKey: 'bvTest:1' })).count);
+                const takeOver = () => reader.takeOver(load).catch(() => undefined);
+                const takeLate = vi.fn(takeOver);
+                TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.LATE_ANSWER, takeLate, site.id);
+                await reader.read(load);
+                await age(1e9);
+
+                reader.forgetAnswers();
+                await site.invalidateOlder(reader.getAsked(), 1e6);
+                call.mockRejectedValue(lost);
+                await takeOver();
+                await new Promise((resolve) => setTimeout(resolve));
+                call.mockResolvedValue({ count: 5 });
+                TestBed.inject(CoreSiteSilence).ended.next(site.getURL());
+                await vi.waitUntil(() => shown === 5, 3000);
+                expect(takeLate).toHaveBeenCalledOnce();
+            },
+        );
+
         it('waits longer for a slow site when the stored answer is outdated, unless it tells what the user changed', async () => {
             await read({ cacheKey: 'bvTest:1' });
             await read({ cacheKey: 'bvTest:2' }, { id: 2 });

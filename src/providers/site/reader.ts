@@ -1,5 +1,7 @@
 import { AsyncVariable } from '@singletons/async-context';
 
+import type { CoreWSError } from '../ws';
+
 import type { CoreSiteAnswer } from './answer';
 import { isAmong } from './cache-keys';
 import type { CoreSiteRequestPreSets } from './records';
@@ -94,6 +96,12 @@ export class CoreSiteReader {
         this.asked.set(cacheId, asked);
         if (unstored) {
             this.answers.set(cacheId, unstored);
+            // A refusal is an answer too; what was lost on its way is none.
+            unstored.catch((error?: CoreWSError) => {
+                if (!error?.errorcode && this.answers.get(cacheId) === unstored) {
+                    this.answers.delete(cacheId);
+                }
+            });
         }
     }
 

@@ -352,8 +352,11 @@ export class CoreSiteRequests {
         }
         const end = (): boolean => this.ongoing.delete(ongoing);
         ongoing.answer.then(end, end);
-        if (!preSets.forceOffline && (this.missed.has(cacheId) || (ongoing.isRefresh && !preSets.omitExpires))) {
-            void this.makeUpFor(ongoing);
+        // A screen that takes over what is stored asks only for what was made old, as when people come back to it.
+        const isTakenOver = request.takenOver !== undefined;
+        const isRefreshed = ongoing.isRefresh && !preSets.omitExpires;
+        if (!preSets.forceOffline && (isTakenOver || isRefreshed || this.missed.has(cacheId))) {
+            void this.makeUpFor(ongoing, isTakenOver);
         }
 
         return ongoing;
@@ -362,11 +365,13 @@ export class CoreSiteRequests {
     /**
      * Has the screens that show an old answer to what people wanted anew ask for it again, until they get it: when the site is back, or after
      * a while, since nobody else may ask it.
+     *
+     * @param isTakenOver Whether the screen goes on showing what it has if there is no answer at all. Others tell people, who try again.
      */
-    private async makeUpFor({ answer, cacheId, preSets }: OngoingRequest): Promise<void> {
+    private async makeUpFor({ answer, cacheId, preSets }: OngoingRequest, isTakenOver: boolean): Promise<void> {
         const isMissing = await answer.then(
             ({ isOutdated }) => isOutdated,
-            () => false,
+            (error) => isTakenOver && !CoreUtils.instance.isWebServiceError(error),
         );
         const { pause, revivalPause, isAwaited } = this.missed.get(cacheId) ?? {
             pause: MISSED_PAUSE,

@@ -1,5 +1,4 @@
 import { inject, Service } from '@angular/core';
-import { Platform } from '@ionic/angular/platform';
 
 import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import { CoreMainMenuDelegate, CoreMainMenuHandler, CoreMainMenuHandlerData } from '@core/mainmenu/providers/delegate';
@@ -73,8 +72,7 @@ export class AddonMessagesMainMenuHandler implements CoreMainMenuHandler, CoreCr
                 void this.refreshBadge(site);
             }
         });
-        // Browsers get no pushes, and the next run may be minutes away.
-        inject(Platform).resume.subscribe(() => void this.refreshBadge());
+        pushDelegate.unannounced.subscribe(() => void this.refreshBadge());
         const recount = (siteId: string) => this.refreshBadge(siteId);
         pushDelegate.registerCounterHandler(this.name, recount);
         this.localNotifications.registerObserver(

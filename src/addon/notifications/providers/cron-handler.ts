@@ -1,8 +1,8 @@
 import { inject, Service } from '@angular/core';
-import { Platform } from '@ionic/angular/platform';
 
 import { CorePlatformHelperProvider } from '@core/platform/providers/platform-helper';
 import type { CorePlatformItemTexts } from '@core/platform/providers/new-items';
+import { CorePushNotificationsDelegate } from '@core/pushnotifications/providers/delegate';
 import { CoreAppProvider } from '@providers/app';
 import type { CoreCronHandler } from '@providers/cron';
 import { CoreEventsProvider } from '@providers/events';
@@ -30,8 +30,7 @@ export class AddonNotificationsCronHandler implements CoreCronHandler {
     private readonly texts = inject(CoreTextUtilsProvider);
 
     constructor() {
-        // Browsers get no pushes, and the next run may be minutes away.
-        inject(Platform).resume.subscribe(() => this.tellToLook());
+        inject(CorePushNotificationsDelegate).unannounced.subscribe(() => this.tellToLook());
     }
 
     getInterval(): number {

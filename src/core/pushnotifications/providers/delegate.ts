@@ -1,8 +1,11 @@
 import { inject, Service } from '@angular/core';
-import { EMPTY, Observable, Subject } from 'rxjs';
+import { Platform } from '@ionic/angular/platform';
+import { EMPTY, merge, Observable, Subject, throttleTime } from 'rxjs';
 
+import { DeviceNetwork } from '@device/network';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreLoggerProvider } from '@providers/logger';
+import { CoreSiteSilence } from '@providers/site/silence';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -38,9 +41,22 @@ export interface CorePushNotificationsClickHandler {
     handleClick(notification: CorePushNotificationsNotificationData, nav?: NavController): Promise<unknown>;
 }
 
+/** How often a busy site, which seems to return again and again, is asked because of that, in milliseconds. */
+const RETURN_PAUSE = 60_000;
+
 /** Finds the feature that opens a notification which the user tapped. */
 @Service()
 export class CorePushNotificationsDelegate {
+    /**
+     * Tells when something may have come without a push: people are back, or the line or the site is. Browsers get none, and the next run of
+     * the background work may be minutes away.
+     */
+    readonly unannounced: Observable<unknown> = merge(
+        inject(Platform).resume,
+        inject(DeviceNetwork).onConnect(),
+        inject(CoreSiteSilence).returned.pipe(throttleTime(RETURN_PAUSE)),
+    );
+
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CorePushNotificationsDelegate');
     private readonly sites = inject(CoreSitesProvider);
