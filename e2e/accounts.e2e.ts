@@ -6,6 +6,7 @@ import { offerServices } from './services.ts';
 import {
     dialog,
     expect,
+    findStored,
     followLink,
     goOffline,
     launchWithToken,
@@ -192,23 +193,7 @@ test('nothing on the device holds the keys of a deleted account', async ({ app, 
     await logInAs(app, site);
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
-    const findKeys = () =>
-        app.evaluate(async (keys) => {
-            const found: string[] = [];
-            const search = async (folder: FileSystemDirectoryHandle): Promise<void> => {
-                for await (const entry of (folder as unknown as { values(): AsyncIterable<FileSystemHandle> }).values()) {
-                    if (entry.kind === 'directory') {
-                        await search(entry as FileSystemDirectoryHandle);
-                    } else {
-                        const text = await (await (entry as FileSystemFileHandle).getFile()).text();
-                        found.push(...keys.filter((key) => text.includes(key)).map(() => text.slice(0, 30).split('\0')[0]));
-                    }
-                }
-            };
-            await search(await navigator.storage.getDirectory());
-
-            return found;
-        }, site.control.secrets());
+    const findKeys = () => findStored(app, site.control.secrets());
     expect((await findKeys()).length).toBeGreaterThan(0);
 
     await app.evaluate(async () => {

@@ -74,7 +74,7 @@ test('a course is found, looked at and entered with its key', async ({ app, site
     await expect(card(app, 'German for beginners').getByText('Starts on ')).toBeVisible();
 });
 
-test('the categories lead to courses without a key, and to one that guests may see', async ({ app, site }) => {
+test('the categories lead to courses without a key, and to one that guests may see before they enrol', async ({ app, site }) => {
     await logInAs(app, site);
     await openCategories(app);
     const categories = screen(app, 'courses-categories');
@@ -91,7 +91,14 @@ test('the categories lead to courses without a key, and to one that guests may s
     await categories.getByText('School life').click();
     await row(categories, 'How to learn, and still sleep').click();
     await preview(app).getByRole('button', { name: 'Have a look inside' }).click();
-    await expect(screen(app, 'course-section')).toContainText('How to learn, and still sleep');
+    const course = screen(app, 'course-section');
+    await expect(course).toContainText('How to learn, and still sleep');
+
+    // Who then enrols is no guest any more.
+    await course.getByRole('button', { name: 'Back' }).click();
+    await preview(app).getByRole('button', { name: 'Enrol me' }).click();
+    await preview(app).getByRole('button', { name: 'Open the course' }).click();
+    await expect(course.getByRole('tab', { name: 'People' })).toBeVisible();
 });
 
 test('the row for the news follows the site when one loads the site home anew', async ({ app, site }) => {

@@ -1,4 +1,4 @@
-import { expect, logInAs, openActivity, screen, test } from './support.ts';
+import { expect, findStored, logInAs, openActivity, screen, test } from './support.ts';
 
 test('a tool opens in the browser and knows who comes, each time anew, and nothing of it stays in the app', async ({
     app,
@@ -29,22 +29,5 @@ test('a tool opens in the browser and knows who comes, each time anew, and nothi
     const row = screen(app, 'course-section').locator('core-course-module', { hasText: 'Tide table' });
     nonces.push(await launch(() => row.getByRole('button', { name: 'Open the tool' }).click()));
 
-    // Whatever the app keeps in files lies there, its databases too.
-    const kept = await app.evaluate(async (secrets) => {
-        const found: string[] = [];
-        const search = async (folder: FileSystemDirectoryHandle): Promise<void> => {
-            for await (const entry of folder.values()) {
-                if (entry.kind === 'directory') {
-                    await search(entry);
-                } else {
-                    const text = await (await entry.getFile()).text();
-                    found.push(...secrets.filter((secret) => text.includes(secret)).map(() => entry.name));
-                }
-            }
-        };
-        await search(await navigator.storage.getDirectory());
-
-        return found;
-    }, nonces);
-    expect(kept).toEqual([]);
+    expect(await findStored(app, nonces)).toEqual([]);
 });

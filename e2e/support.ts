@@ -322,6 +322,31 @@ export async function fillDevice(app: Page): Promise<void> {
     await browser.send('Storage.overrideQuotaForOrigin', { origin: new URL(app.url()).origin, quotaSize: usage! });
 }
 
+/** Finds texts in whatever the app keeps in files, its databases too. Gives how these files begin. */
+export const findStored = (app: Page, texts: string[]): Promise<string[]> =>
+    app.evaluate(async (texts) => {
+        const found: string[] = [];
+        // A file can only be read to its end if the app writes nothing into it meanwhile.
+        const read = (file: FileSystemFileHandle): Promise<string> =>
+            file
+                .getFile()
+                .then((content) => content.text())
+                .catch((error: Error) => (error.name === 'NotReadableError' ? read(file) : Promise.reject(error)));
+        const search = async (folder: FileSystemDirectoryHandle): Promise<void> => {
+            for await (const entry of folder.values()) {
+                if (entry.kind === 'directory') {
+                    await search(entry);
+                } else {
+                    const content = await read(entry);
+                    found.push(...texts.filter((text) => content.includes(text)).map(() => content.slice(0, 30).split('\0')[0]));
+                }
+            }
+        };
+        await search(await navigator.storage.getDirectory());
+
+        return found;
+    }, texts);
+
 /** Leaves the account, for the list of accounts. */
 export async function leaveAccount(app: Page): Promise<void> {
     await openTab(app, 'More');

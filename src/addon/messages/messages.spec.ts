@@ -89,10 +89,13 @@ describe('Messages', () => {
             await Promise.race([stop, syncNow().catch(() => undefined)]);
             await restart();
         }
-        await syncNow();
+        // What may still be on its way is asked for again a little later.
+        await vi.waitFor(async () => {
+            await syncNow();
+            expect(await getWaiting()).toEqual([]);
+        });
 
         expect(await getOnSite(conversation, 21)).toEqual([expect.stringContaining('Rain until noon'), ...written]);
-        expect(await getWaiting()).toEqual([]);
     });
 
     it('are told apart from the same word that was there before, when an answer gets lost', async () => {

@@ -115,4 +115,17 @@ describe('CoreCourseOptionsDelegate', () => {
         await getTabs(3);
         expect(asked).toHaveLength(3);
     });
+
+    it('asks the handlers again about a course that somebody has come into or left', async () => {
+        await register('Tab');
+        await Promise.all([getTabs(2), getTabs(3), getTabs(4)]);
+        asked = [];
+        TestBed.inject(CoreEventsProvider).trigger(
+            CoreCoursesProvider.EVENT_MY_COURSES_CHANGED,
+            { added: [2], removed: [3] },
+            'a',
+        );
+        await Promise.all([getTabs(2), getTabs(3), getTabs(4)]);
+        expect(asked).toEqual(['Tab 2 user', 'Tab 3 user']);
+    });
 });

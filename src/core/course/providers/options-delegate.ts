@@ -101,6 +101,10 @@ export class CoreCourseOptionsDelegate extends CoreDelegate<CoreCourseOptionsHan
     constructor() {
         super('CoreCourseOptionsDelegate');
         this.eventsProvider.on(CoreEventsProvider.LOGOUT, () => this.states.clear());
+        // Members find more in a course than guests.
+        this.eventsProvider.on(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED, ({ added, removed }) =>
+            [...added, ...removed].forEach((id) => this.clearCoursesHandlers(id)),
+        );
         // What could not be found out was taken for a no.
         inject(DeviceNetwork)
             .onConnect()

@@ -352,7 +352,8 @@ export class CoreCourseSectionPage implements CoreCoursePage, OnInit {
     }
 
     private async loadOptions(refresh: boolean, isCurrent: () => boolean): Promise<void> {
-        const course = this.fullCourse();
+        // What the user may do there is not kept with the course: a guest's record serves on when they have enrolled.
+        const course = { ...this.fullCourse() };
         try {
             const [tabs, menu] = await Promise.all([
                 this.options.getHandlersToDisplay(this.injector, course, refresh),
