@@ -116,18 +116,21 @@ describe('CoreCourseSectionPage', () => {
         await expect(getAddress()).resolves.toBe('https://example.org/corrected');
     });
 
-    it.each([3, 6, 7, 12, 30])('calls a course of %s activities done after the last of them, and not begun without any', (count) => {
-        const modules = Array.from({ length: count }, () => ({ completion: 1 }) as CoreCourseModuleData);
-        const tick = (progress: number, times: number, done: number) =>
-            Array.from({ length: times }).reduce<number>((before) => addToProgress(before, done, modules), progress);
-        // As sites send it when one of them is done: in full, or rounded.
-        const share = 100 / count;
-        for (const sent of [share, Number(share.toFixed(4)), Number(share.toFixed(2))]) {
-            expect(tick(sent, count - 1, 1)).toBe(100);
-            expect(tick(sent, 1, -1)).toBe(0);
-            expect(tick(tick(100, count, -1), count, 1)).toBe(100);
-        }
-    });
+    it.each([3, 6, 7, 12, 30])(
+        'calls a course of %s activities done after the last of them, and not begun without any',
+        (count) => {
+            const modules = Array.from({ length: count }, () => ({ completion: 1 }) as CoreCourseModuleData);
+            const tick = (progress: number, times: number, done: number) =>
+                Array.from({ length: times }).reduce<number>((before) => addToProgress(before, done, modules), progress);
+            // As sites send it when one of them is done: in full, or rounded.
+            const share = 100 / count;
+            for (const sent of [share, Number(share.toFixed(4)), Number(share.toFixed(2))]) {
+                expect(tick(sent, count - 1, 1)).toBe(100);
+                expect(tick(sent, 1, -1)).toBe(0);
+                expect(tick(tick(100, count, -1), count, 1)).toBe(100);
+            }
+        },
+    );
 
     it('counts marks in the progress that still wait to be sent', async () => {
         const { page } = await open(2);
