@@ -136,6 +136,18 @@ describe('CoreFormatTextDirective', () => {
         expect(element.dir).toBe('rtl');
     });
 
+    it('shows code among Arabic words as it was written, and no poem from the left', async () => {
+        await render(
+            '<p>اكتب <code>x = 5;</code> ثم:</p><pre>if (a) {\n  # نعم\n}</pre><pre>قفا نبك</pre><pre dir="rtl">HTML</pre>',
+        );
+        expect(Array.from(element.querySelectorAll<HTMLElement>('code, pre'), ({ dir }) => dir)).toEqual([
+            'ltr',
+            'ltr',
+            'rtl',
+            'rtl',
+        ]);
+    });
+
     it('takes the side of the page where no letter tells a direction', async () => {
         await render('<b>78.00</b> / 100.00');
         expect(element.classList).toContain('core-no-words');

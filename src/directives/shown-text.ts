@@ -37,6 +37,10 @@ export class CoreShownText {
     follow(html: string, content: HTMLElement): (isNewest: () => boolean) => Promise<boolean> {
         const kept: Kept = new Map();
         const direction = getTextDirection(content);
+        // Code is read from the left among Arabic words too: its lines would begin with what ends them.
+        for (const code of content.querySelectorAll<HTMLElement>(':is(code, pre):not([dir])')) {
+            code.dir = getTextDirection(code) === 'rtl' ? 'rtl' : 'ltr';
+        }
         const elements: Element[] = [...content.querySelectorAll('*')];
         if (this.elements.length && !content.querySelector(CONTROLS) && !this.host.querySelector(CONTROLS)) {
             const [before, shown] = read(this.html, this.elements);

@@ -33,6 +33,6 @@ describe('The direction of a text', () => {
 
     it('does not turn back while somebody writes foreign names into it', () => {
         expect(read('HTML هي لغة Adobe Photoshop', true)).toBe('rtl');
-        expect(read('Now all is English', true)).toBe('auto');
+        expect(read('Translate: أين المكتبة؟ Then write two sentences about your own school.', true)).toBe('auto');
     });
 });

@@ -14,7 +14,7 @@ const ENOUGH = 2000;
  * From which side a text is read. An Arabic one may begin with "HTML" or a formula, so most of its words count; where they don't tell,
  * browsers go by its first letter.
  *
- * @param wasFromRight Whether it stays so while it has any such word: lines would jump at the foreign names that somebody writes.
+ * @param wasFromRight Whether it stays so until most words by far are others: lines would jump at the foreign names that somebody writes.
  */
 export function getTextDirection(text: Element, wasFromRight = false): 'auto' | 'rtl' {
     if (!FROM_RIGHT.test(text.textContent)) {
@@ -26,7 +26,7 @@ export function getTextDirection(text: Element, wasFromRight = false): 'auto' | 
     // A single Latin letter is a variable.
     const fromLeft = words.filter((word) => word.length > 1 && !FROM_RIGHT.test(word[0]));
 
-    return fromRight.length > (wasFromRight ? 0 : fromLeft.length) ? 'rtl' : 'auto';
+    return fromRight.length * (wasFromRight ? 3 : 1) > fromLeft.length ? 'rtl' : 'auto';
 }
 
 function readText(text: Element): string {

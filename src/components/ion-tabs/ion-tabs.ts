@@ -79,6 +79,10 @@ export class CoreIonTabsComponent implements OnDestroy {
     readonly selectedTab = signal<CoreIonTab | undefined>(undefined);
 
     protected readonly buttons = computed(() => this.tabs().filter((tab) => tab.show() || tab.heldTitle()));
+    /** The one that the Tab key leads to. What was opened from outside stands on a tab without a button. */
+    protected readonly entrance = computed(
+        () => this.buttons().find((tab) => tab === this.selectedTab()) ?? this.buttons().find((tab) => tab.enabled()),
+    );
 
     private readonly firstSelection = linkedSignal(() => this.selectedIndex());
     private readonly domUtils = inject(CoreDomUtilsProvider);

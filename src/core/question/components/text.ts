@@ -10,6 +10,8 @@ const EXACT = [
     ['autocorrect', 'off'],
     ['spellcheck', 'false'],
     ['dir', 'auto'],
+    // With one, an empty field begins where the words around it do.
+    ['placeholder', ' '],
 ] as const;
 
 /** A text of a question, in the context that the question stands in. */

@@ -133,6 +133,8 @@ describe('CoreMainMenuPage', () => {
         redirect('TestOtherPage', { id: 'other' });
         await settle();
         await vi.waitFor(() => expect(shown().textContent).toBe('other'));
+        // The Tab key still leads to the menu.
+        expect(buttons().filter(({ tabIndex }) => tabIndex === 0)).toHaveLength(1);
         expect(selected()).toBeUndefined();
 
         redirect('TestNotesPage', { id: 'mine' });
