@@ -498,6 +498,24 @@ describe('CoreSite', () => {
             },
         );
 
+        it.each([refusal, new CoreWSError({ errorcode: 'invalidtoken' })])(
+            'has no screen ask again by itself for what the site refuses, or wants a login for (%j)',
+            async (error) => {
+                const reader = new CoreSiteReader();
+                const heard = vi.fn();
+                TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.LATE_ANSWER, heard, site.id);
+                await reader.read(() => read());
+                await age(1e9);
+                await site.invalidateOlder(reader.getAsked(), 1e6);
+                call.mockRejectedValue(error);
+                await reader.takeOver(() => read());
+                await new Promise((resolve) => setTimeout(resolve));
+                TestBed.inject(CoreSiteSilence).ended.next(site.getURL());
+                await new Promise((resolve) => setTimeout(resolve));
+                expect(heard).not.toHaveBeenCalled();
+            },
+        );
+
         it('waits longer for a slow site when the stored answer is outdated, unless it tells what the user changed', async () => {
             await read({ cacheKey: 'bvTest:1' });
             await read({ cacheKey: 'bvTest:2' }, { id: 2 });

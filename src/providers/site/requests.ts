@@ -78,6 +78,8 @@ interface OngoingRequest {
     isRefresh: boolean;
     /** What has happened to the stored answer meanwhile. */
     age: CoreSiteAnswerAge;
+    /** Whether the site said no, or wants something of the user first, such as a login: people would be told so again and again. */
+    isRefused?: boolean;
     /** Completes once its answer is stored, if it is to be. */
     saved?: Promise<void>;
 }
@@ -368,7 +370,8 @@ export class CoreSiteRequests {
      *
      * @param isTakenOver Whether the screen goes on showing what it has if there is no answer at all. Others tell people, who try again.
      */
-    private async makeUpFor({ answer, cacheId, preSets }: OngoingRequest, isTakenOver: boolean): Promise<void> {
+    private async makeUpFor(ongoing: OngoingRequest, isTakenOver: boolean): Promise<void> {
+        const { answer, cacheId, preSets } = ongoing;
         const isMissing = await answer.then(
             ({ isOutdated }) => isOutdated,
             (error) => isTakenOver && !CoreUtils.instance.isWebServiceError(error),
@@ -378,7 +381,7 @@ export class CoreSiteRequests {
             revivalPause: 0,
             isAwaited: false,
         };
-        if (!isMissing) {
+        if (!isMissing || ongoing.isRefused) {
             this.missed.delete(cacheId);
         } else if (!isAwaited) {
             const missed = { pause: 2 * pause, revivalPause, isAwaited: true };
@@ -550,6 +553,7 @@ export class CoreSiteRequests {
         // A site that has moved meanwhile says nothing of the session at its old address.
         const hasMoved = isTokenError(error) && request.wsPreSets.siteUrl !== this.site.getURL();
         const isAnnounced = hasMoved || this.sessionErrors.announce(error, originalData, this.site.id, startTime);
+        ongoing.isRefused = isAnnounced || CoreUtils.instance.isWebServiceError(error);
         const canAgree = this.site.wsAvailable('core_user_agree_site_policy');
         // The user is only led through what the open account asks for. Of others they hear by the error.
         const isOpen = CoreSites.instance.isCurrentSite(this.site.id);
