@@ -498,6 +498,23 @@ describe('CoreSite', () => {
             },
         );
 
+        it('has a screen take over what somebody else has got meanwhile', async () => {
+            const reader = new CoreSiteReader();
+            let shown = 0;
+            const load = async () => void (shown = (await read()).count);
+            TestBed.inject(CoreEventsProvider).on(CoreEventsProvider.LATE_ANSWER, () => reader.takeOver(load), site.id);
+            await reader.read(load);
+            await age(1e9);
+            await site.invalidateOlder(reader.getAsked(), 1e6);
+            call.mockRejectedValue(lost);
+            await reader.takeOver(load);
+            await new Promise((resolve) => setTimeout(resolve));
+            call.mockClear().mockResolvedValue({ count: 5 });
+            await read();
+            await vi.waitUntil(() => shown === 5);
+            expect(call).toHaveBeenCalledOnce();
+        });
+
         it.each([refusal, new CoreWSError({ errorcode: 'invalidtoken' })])(
             'has no screen ask again by itself for what the site refuses, or wants a login for (%j)',
             async (error) => {

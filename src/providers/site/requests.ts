@@ -374,15 +374,23 @@ export class CoreSiteRequests {
         const { answer, cacheId, preSets } = ongoing;
         const isMissing = await answer.then(
             ({ isOutdated }) => isOutdated,
-            (error) => isTakenOver && !CoreUtils.instance.isWebServiceError(error),
+            (error) => (isTakenOver || this.missed.has(cacheId)) && !CoreUtils.instance.isWebServiceError(error),
         );
         const { pause, revivalPause, isAwaited } = this.missed.get(cacheId) ?? {
             pause: MISSED_PAUSE,
             revivalPause: 0,
             isAwaited: false,
         };
+        const { cacheKey, component, componentId } = preSets;
+        const tell = () =>
+            this.events.trigger(CoreEventsProvider.LATE_ANSWER, { cacheId, cacheKey, component, componentId }, this.site.id);
         if (!isMissing || ongoing.isRefused) {
             this.missed.delete(cacheId);
+            if (isAwaited && !isMissing) {
+                // Somebody else has got it, and the screens that wait for it have not heard.
+                await ongoing.saved;
+                tell();
+            }
         } else if (!isAwaited) {
             const missed = { pause: 2 * pause, revivalPause, isAwaited: true };
             this.missed.set(cacheId, missed);
@@ -395,12 +403,10 @@ export class CoreSiteRequests {
             const others = this.app.isOnline() ? [revival, timer(pause)] : [];
             await firstValueFrom(merge(this.network.onConnect(), ...others));
             missed.isAwaited = false;
-            if (this.missed.get(cacheId) !== missed) {
-                // They have got it meanwhile.
-                return;
+            // They may have got it meanwhile.
+            if (this.missed.get(cacheId) === missed) {
+                tell();
             }
-            const { cacheKey, component, componentId } = preSets;
-            this.events.trigger(CoreEventsProvider.LATE_ANSWER, { cacheId, cacheKey, component, componentId }, this.site.id);
         }
     }
 
