@@ -67,6 +67,7 @@ test('a laptop that wakes before its network shows and counts what is new all th
     await page.evaluate(() => window.dispatchEvent(new Event('focus')));
     await asked;
 
+    await page.clock.fastForward(6000);
     await page.unroute(address);
     await page.clock.fastForward(10_000);
     await expect(course.getByText('Your square foot')).toBeVisible();
