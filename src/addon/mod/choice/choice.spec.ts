@@ -238,7 +238,8 @@ describe('Choices', () => {
         // The site has the vote, but does not tell yet how many there are.
         tests.site.control.fail('error500', 'mod_choice_get_choice_results');
         setOnline(true);
-        await syncNow();
+        // What travels in one request with the results fails with them, and is sent again.
+        await vi.waitFor(() => syncNow());
         await screen.doRefresh();
         await fixture.whenStable();
         expect(screen.hasOffline()).toBe(false);
