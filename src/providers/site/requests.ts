@@ -271,6 +271,11 @@ export class CoreSiteRequests {
             return;
         }
         this.announced.set(cacheId, performance.now());
+        this.tellScreens(ongoing, storedAt);
+    }
+
+    /** Has the screens that have made a call take over what is answered to it now. */
+    private tellScreens({ cacheId, preSets }: OngoingRequest, storedAt?: number): void {
         const { cacheKey, component, componentId } = preSets;
         this.events.trigger(
             CoreEventsProvider.LATE_ANSWER,
@@ -371,7 +376,7 @@ export class CoreSiteRequests {
      * @param isTakenOver Whether the screen goes on showing what it has if there is no answer at all. Others tell people, who try again.
      */
     private async makeUpFor(ongoing: OngoingRequest, isTakenOver: boolean): Promise<void> {
-        const { answer, cacheId, preSets } = ongoing;
+        const { answer, cacheId } = ongoing;
         const isMissing = await answer.then(
             ({ isOutdated }) => isOutdated,
             (error) => (isTakenOver || this.missed.has(cacheId)) && !CoreUtils.instance.isWebServiceError(error),
@@ -381,15 +386,12 @@ export class CoreSiteRequests {
             revivalPause: 0,
             isAwaited: false,
         };
-        const { cacheKey, component, componentId } = preSets;
-        const tell = () =>
-            this.events.trigger(CoreEventsProvider.LATE_ANSWER, { cacheId, cacheKey, component, componentId }, this.site.id);
         if (!isMissing || ongoing.isRefused) {
             this.missed.delete(cacheId);
             if (isAwaited && !isMissing) {
                 // Somebody else has got it, and the screens that wait for it have not heard.
                 await ongoing.saved;
-                tell();
+                this.tellScreens(ongoing);
             }
         } else if (!isAwaited) {
             const missed = { pause: 2 * pause, revivalPause, isAwaited: true };
@@ -403,9 +405,9 @@ export class CoreSiteRequests {
             const others = this.app.isOnline() ? [revival, timer(pause)] : [];
             await firstValueFrom(merge(this.network.onConnect(), ...others));
             missed.isAwaited = false;
-            // They may have got it meanwhile.
+            // Unless they have got it meanwhile.
             if (this.missed.get(cacheId) === missed) {
-                tell();
+                this.tellScreens(ongoing);
             }
         }
     }
