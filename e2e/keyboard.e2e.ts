@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 
 import { computer, phone } from './devices.ts';
-import { expect, screen, test, demoPassword } from './support.ts';
+import { addSite, demoPassword, expect, fillIn, screen, test } from './support.ts';
 
 // In a small window, where pages cover each other.
 test.use({ ...computer, viewport: phone.viewport });
@@ -111,4 +111,20 @@ test('the keyboard alone leads through the main ways, and each page has the focu
         await back(player, activity(name).getByRole('button', { name: 'Go on with your attempt' }));
         await back(activity(name), open(name));
     });
+});
+
+test('Return that only ends a word, as in Japanese, does not leave the field', async ({ app, site }) => {
+    const devtools = await app.context().newCDPSession(app);
+    await addSite(app, site.url);
+    const name = app.getByLabel('Username');
+    await name.focus();
+    // As an input method on a Mac does it.
+    await devtools.send('Input.imeSetComposition', { text: '山田', selectionStart: 2, selectionEnd: 2 });
+    await devtools.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: 'Enter', windowsVirtualKeyCode: 229 });
+    await devtools.send('Input.insertText', { text: '山田' });
+    await devtools.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Enter' });
+    await expect(name).toHaveValue('山田');
+    await expect(name).toBeFocused();
+    await fillIn(app, 'teacher');
+    await expect(screen(app, 'mainmenu')).toBeVisible();
 });

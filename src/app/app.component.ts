@@ -29,6 +29,8 @@ import { injectLazy } from '@singletons/lazy-service';
 
 import { CoreModals } from '@navigation/modals';
 
+import { leaveKeysToInputMethod } from './input-method';
+
 /** The same launch may be delivered more than once. */
 const LAUNCH_REPEAT_TIME = 3000;
 const CLOSE_OVERLAY_PRIORITY = 2000;
@@ -116,6 +118,7 @@ export class BrelvoMobileApp {
         this.markDesktop();
         inject(CoreDrawnEntries).start();
         void this.leadFocus();
+        leaveKeysToInputMethod();
         this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
         this.appProvider.countBackSteps(this.modals.closable);
         this.eventsProvider.on(CoreEventsProvider.PAGE_NOT_FETCHED, () => void this.tellNotFetched());

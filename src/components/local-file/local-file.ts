@@ -28,7 +28,6 @@ import { CoreMimetypeUtilsProvider } from '@providers/utils/mimetype';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { endsWord } from '@singletons/ends-word';
 import { isSecondClick } from '@singletons/second-click';
 
 /** A file of the device in a list. It opens on a tap; its host may let it be renamed and deleted. */
@@ -176,12 +175,6 @@ export class CoreLocalFileComponent {
         event.stopPropagation();
         this.newFileName.set(this.fileName());
         this.editMode.set(true);
-    }
-
-    protected stopEditing(event: Event): void {
-        if (!endsWord(event)) {
-            this.editMode.set(false);
-        }
     }
 
     protected label(key: string): string {

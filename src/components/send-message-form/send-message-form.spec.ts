@@ -61,9 +61,6 @@ describe('CoreSendMessageFormComponent', () => {
         expect(form.message()).toBe('');
         expect(press(' \n ')).toEqual([]);
         expect(form.message()).toBe(' \n ');
-        // The key that ends a word in some languages.
-        expect(press('に', { isComposing: true })).toEqual([]);
-        expect(press('に', { keyCode: 229 })).toEqual([]);
 
         fixture.componentRef.setInput('sendDisabled', true);
         expect(press('text')).toEqual([]);

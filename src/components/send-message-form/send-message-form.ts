@@ -16,7 +16,6 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
-import { endsWord } from '@singletons/ends-word';
 
 /** Where a message is written, at the foot of a conversation. Sending it to the site is up to the screen. */
 @Component({
@@ -75,7 +74,7 @@ export class CoreSendMessageFormComponent {
 
     /** Other combinations keep their usual effect. */
     protected enterClicked(event: Event, modifier?: 'control' | 'meta'): void {
-        if (this.sendDisabled() || endsWord(event)) {
+        if (this.sendDisabled()) {
             return;
         }
         const sends = this.sendOnEnter()

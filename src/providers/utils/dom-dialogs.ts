@@ -8,7 +8,6 @@ import { DeviceInAppBrowser } from '@device/in-app-browser';
 import { CoreCanceledError } from '@classes/canceled-error';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreSitesProvider } from '@providers/sites';
-import { endsWord } from '@singletons/ends-word';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { injectLazy } from '@singletons/lazy-service';
 
@@ -349,7 +348,7 @@ function focusInput(element: HTMLElement): void {
     inputs[0]?.focus();
     inputs.forEach((input) =>
         input.addEventListener('keydown', (event) => {
-            if (event.key === 'Enter' && !endsWord(event)) {
+            if (event.key === 'Enter') {
                 event.preventDefault();
                 element.querySelector<HTMLElement>('.alert-button:last-child')?.click();
             }

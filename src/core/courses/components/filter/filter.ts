@@ -2,7 +2,6 @@ import { ChangeDetectionStrategy, Component, ElementRef, model, viewChild } from
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
-import { endsWord } from '@singletons/ends-word';
 
 /** A field that filters the user's courses with each key. */
 @Component({
@@ -18,7 +17,7 @@ import { endsWord } from '@singletons/ends-word';
                 [value]="text()"
                 [placeholder]="'core.courses.filtermycourses' | translate"
                 (input)="text.set(field.value)"
-                (keydown.enter)="leave($event)"
+                (keydown.enter)="field.blur()"
             />
             @if (text()) {
                 <button type="button" [attr.aria-label]="'core.clearsearch' | translate" (click)="clear()">
@@ -38,12 +37,6 @@ export class CoreCoursesFilterComponent {
 
     focus(): void {
         this.field().nativeElement.focus();
-    }
-
-    protected leave(event: Event): void {
-        if (!endsWord(event)) {
-            this.field().nativeElement.blur();
-        }
     }
 
     protected clear(): void {
