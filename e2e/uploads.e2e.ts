@@ -358,6 +358,10 @@ test('private files are listed, opened and added, and without a network what was
     await chooseFile(app, 'notes.txt');
     await dialog(app).getByRole('button', { name: 'Try again' }).click();
     await expect(list.getByText('notes.txt')).toBeVisible();
+    // A second one of that name does not take the place of the first.
+    await list.getByRole('button', { name: 'Upload a file' }).click();
+    await chooseFile(app, 'notes.txt');
+    await expect(list.getByText(/^notes.*\.txt$/)).toHaveText(['notes.txt', 'notes(1).txt']);
 
     await list.getByRole('button', { name: 'Download' }).first().click();
     await list.getByRole('button', { name: 'Shore' }).click();

@@ -1,7 +1,11 @@
 import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
+import { getTakenNames, takeName } from '@core/fileuploader/classes/file-list';
+import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
+import type { FileEntry } from '@device/files';
+import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 
@@ -14,7 +18,9 @@ export class AddonFilesHelperProvider {
     private readonly sites = inject(CoreSitesProvider);
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly translate = inject(TranslateService);
-    private readonly uploader = inject(CoreFileUploaderHelperProvider);
+    private readonly picker = inject(CoreFileUploaderHelperProvider);
+    private readonly uploader = inject(CoreFileUploaderProvider);
+    private readonly deviceFiles = inject(CoreFileProvider);
 
     /** Fails, once the user knows why, when nothing was added. */
     async uploadPrivateFile(info?: AddonFilesPrivateFilesInfo): Promise<void> {
@@ -25,7 +31,11 @@ export class AddonFilesHelperProvider {
             throw undefined;
         }
 
-        const { itemid } = await this.uploader.selectAndUploadFile(limit);
+        const title = this.translate.instant('core.fileuploader.uploadafile');
+        let itemid = 0;
+        await this.picker.selectFile(limit, false, title, undefined, async (file) => {
+            itemid = await this.upload(file, siteId);
+        });
         const loading = this.dom.showModalLoading('core.fileuploader.uploading', true);
         try {
             await this.files.moveFromDraftToPrivate(itemid, siteId);
@@ -37,6 +47,17 @@ export class AddonFilesHelperProvider {
         }
 
         this.dom.showToast(this.translate.instant('core.fileuploader.fileuploaded'), false, undefined, 'core-toast-success');
+    }
+
+    /** Under a name that is free: iPhones call many photos alike, and sites put a new file in the place of an old one. */
+    private async upload(entry: FileEntry, siteId: string): Promise<number> {
+        const { name, size, type } = await this.deviceFiles.getFileObjectFromFileEntry(entry);
+        await this.picker.confirmUploadFile(size);
+        await this.files.invalidateDirectory('my', undefined, siteId);
+        const taken = getTakenNames(await this.files.getPrivateFiles(siteId));
+        const options = this.uploader.getFileUploadOptions(entry.toURL(), takeName(taken, name), type, true);
+
+        return (await this.picker.uploadFile(entry.toURL(), -1, false, options, siteId)).itemid;
     }
 
     /**

@@ -1,6 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
+import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { TestOverlays } from '@testing/overlays';
 import { provideTesting } from '@testing/providers';
@@ -15,6 +16,8 @@ describe('the files of a user', () => {
         isFeatureDisabled: () => false,
         canUploadFiles: () => true,
         getId: () => 's1',
+        getUserId: () => 2,
+        invalidateWsCacheForKey: vi.fn(),
         getInfo: () => site.info,
         read: vi.fn(),
         write: vi.fn(),
@@ -68,8 +71,15 @@ describe('the files of a user', () => {
         [{ userquota: 1000, usermaxuploadfilesize: 500 }, 1001, undefined],
     ])('on a site with %j of which %s bytes are used, takes %s bytes more', async (info, used, limit) => {
         site.info = info;
-        const choose = vi.spyOn(TestBed.inject(CoreFileUploaderHelperProvider), 'selectAndUploadFile');
-        choose.mockResolvedValue({ itemid: 7 } as never);
+        site.read.mockResolvedValue({ files: [{ filename: 'image.jpg', filepath: '/' }] });
+        const file = await TestBed.inject(CoreFileProvider).writeFile('image.jpg', 'A second photo');
+        const picker = TestBed.inject(CoreFileUploaderHelperProvider);
+        const choose = vi.spyOn(picker, 'selectFile').mockImplementation(async (...options) => {
+            await options[4]!(file);
+
+            return file;
+        });
+        const send = vi.spyOn(picker, 'uploadFile').mockResolvedValue({ itemid: 7 } as never);
         const filesInfo = { filecount: 1, foldercount: 0, filesize: used, filesizewithoutreferences: used };
         const upload = TestBed.inject(AddonFilesHelperProvider).uploadPrivateFile(filesInfo);
 
@@ -80,7 +90,9 @@ describe('the files of a user', () => {
         } else {
             await upload;
             await vi.waitUntil(() => TestBed.inject(TestOverlays).toasts.length);
-            expect(choose).toHaveBeenCalledWith(limit);
+            expect(choose.mock.calls[0][0]).toBe(limit);
+            // Another one of the same name would take the place of the first.
+            expect(send.mock.calls[0][3].fileName).toBe('image(1).jpg');
             expect(site.write).toHaveBeenCalledWith('core_user_add_user_private_files', { draftid: 7 }, expect.anything());
         }
     });
