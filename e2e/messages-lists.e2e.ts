@@ -131,4 +131,10 @@ test('a site without conversations lists whom one wrote with, and contacts', asy
     await expect(contacts.locator('.core-refresh')).toBeEnabled();
     await contacts.getByRole('button', { name: 'Leilani Kahale' }).click();
     await expect(page(app, 'discussion').locator('ion-title')).toHaveText('Leilani Kahale');
+
+    // Once it has covered the list, one step back leads there again.
+    await expect(index.locator('core-tabs[inert]')).toHaveCount(1);
+    await app.goBack();
+    await expect(page(app, 'discussion')).toHaveCount(0);
+    await expect(index.getByRole('tab', { name: 'Contacts', selected: true })).toBeVisible();
 });

@@ -150,7 +150,9 @@ export class CoreTabsComponent {
     private goBack(): boolean {
         const selected = this.current();
         const tabs = this.tabs();
-        if (!selected || !this.isCurrentView || !this.host.getClientRects().length) {
+        // What lies above them, such as an item of a list, is left first.
+        const isHidden = !this.host.getClientRects().length || !!this.host.closest('[inert]');
+        if (!selected || !this.isCurrentView || isHidden) {
             return false;
         }
 
