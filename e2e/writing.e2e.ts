@@ -91,3 +91,48 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     ({ page } = await openWriting(app));
     await expect(page.locator('core-format-text mjx-container')).toHaveCount(20);
 });
+
+test('styles are chosen before there are words to have them, and a phrase is taken back at once', async ({ app, site }) => {
+    await logInAs(app, site);
+    const { page, editor } = await openWriting(app);
+    const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+    const pressed = page.getByRole('button', { name: /Bold|Italic|Underline/, pressed: true });
+    await editor.focus();
+    await app.keyboard.press('Control+End');
+    await app.keyboard.press('Enter');
+    await press('Bold');
+    await press('Italic');
+    await press('Underline');
+    await press('Underline');
+    await press('Bulleted list');
+    await expect(pressed).toHaveText(['B', 'I']);
+    await app.keyboard.type('Mind the gap');
+    await expect(editor.locator('li :is(b > i, i > b)')).toHaveText('Mind the gap');
+    await expect(editor.locator('u')).toHaveCount(0);
+
+    await press('Bold');
+    await expect(pressed).toHaveText(['I']);
+    await app.keyboard.press('Control+z');
+    await expect(editor.getByText('Mind')).toHaveCount(0);
+});
+
+test('a line becomes a list in the middle of a word', { tag: '@chromium' }, async ({ app, site, context }) => {
+    await logInAs(app, site);
+    const { page, editor } = await openWriting(app);
+    await editor.focus();
+    await app.keyboard.press('Control+End');
+    await app.keyboard.press('Enter');
+    const ended = await editor.evaluateHandle((area) => {
+        const words: string[] = [];
+        area.addEventListener('compositionend', (event) => words.push((event as CompositionEvent).data));
+
+        return words;
+    });
+    const keyboard = await context.newCDPSession(app);
+    await keyboard.send('Input.imeSetComposition', { text: 'Shopping', selectionStart: 8, selectionEnd: 8 });
+    await page.getByRole('button', { name: 'Bulleted list' }).click();
+    // Keyboards of phones go on with a word until they hear that it has ended.
+    const [word] = await ended.jsonValue();
+    await keyboard.send('Input.insertText', { text: word ? ' list' : 'Shopping list' });
+    await expect(editor.locator('li')).toHaveText('Shopping list');
+});

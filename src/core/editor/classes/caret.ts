@@ -19,13 +19,18 @@ export class CoreEditorCaret {
 
     /** Brings the user back to where they were, or else to the end of the text. */
     restore(): void {
-        let range = this.getRange() ?? this.range;
+        const isThere = !!this.getRange();
+        this.area.focus({ preventScroll: true });
+        if (isThere) {
+            // To select it anew would undo the styles that were chosen for the next words.
+            return;
+        }
+        let { range } = this;
         if (!range || !this.area.contains(range.commonAncestorContainer)) {
             range = document.createRange();
             range.selectNodeContents(this.area.lastElementChild ?? this.area);
             range.collapse(false);
         }
-        this.area.focus({ preventScroll: true });
         this.select(range);
     }
 

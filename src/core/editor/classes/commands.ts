@@ -13,6 +13,11 @@ const commands: Partial<Record<CoreEditorStyle, string>> = {
     ol: 'insertOrderedList',
 };
 
+const wordStyles = ['strong', 'em', 'u', 'strike'] as const;
+
+/** What looks that way by itself. */
+const looks: Partial<Record<CoreEditorStyle, CoreEditorStyle[]>> = { strong: ['h3', 'h4', 'h5'], u: ['a'] };
+
 const styleOfTag: Record<string, CoreEditorStyle> = {
     A: 'a',
     B: 'strong',
@@ -30,6 +35,11 @@ const styleOfTag: Record<string, CoreEditorStyle> = {
     U: 'u',
     UL: 'ul',
 };
+
+/** Whether it is a style of words, and not of whole paragraphs. */
+export function isForWords(style: CoreEditorStyle): boolean {
+    return wordStyles.some((wordStyle) => wordStyle === style);
+}
 
 /**
  * Gives the selected text a style, or takes it away. The text changes only through the browser's commands: they alone keep its
@@ -84,16 +94,25 @@ export function removeLink(caret: CoreEditorCaret): void {
     document.execCommand('unlink');
 }
 
-/** The styles of the place where the caret stands; none if it stands outside the area. */
+/** The styles of the place where the caret stands, or of the next words there; none if it stands outside the area. */
 export function getStylesAtCaret(area: HTMLElement): Set<CoreEditorStyle> {
     const styles = new Set<CoreEditorStyle>();
-    let node = window.getSelection()?.focusNode ?? null;
+    const selection = window.getSelection();
+    let node = selection?.focusNode ?? null;
     if (!node || !area.contains(node)) {
         return styles;
     }
     for (; node && node !== area; node = node.parentNode) {
         const style = styleOfTag[node.nodeName];
         if (style) {
+            styles.add(style);
+        }
+    }
+    for (const style of selection!.isCollapsed ? wordStyles : []) {
+        // Only the browser knows what was chosen before there are words.
+        if (!document.queryCommandState(commands[style]!)) {
+            styles.delete(style);
+        } else if (!looks[style]?.some((other) => styles.has(other))) {
             styles.add(style);
         }
     }

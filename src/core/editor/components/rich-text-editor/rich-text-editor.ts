@@ -78,6 +78,8 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
 
     private readonly editor = viewChild.required<ElementRef<HTMLElement>>('editor');
     private readonly textarea = viewChild.required<ElementRef<HTMLTextAreaElement>>('textarea');
+    /** What the data of the form around holds. To write into the other field, hidden or not, would cut the browser's undo into letters. */
+    private readonly formValue = viewChild.required<ElementRef<HTMLInputElement>>('formValue');
     private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly heightFitter = inject(CoreEditorHeightFitter);
@@ -145,7 +147,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.styles().learn();
         this.hasColours.set(hasColours(this.editor().nativeElement));
         this.showPictures();
-        this.textarea().nativeElement.value = asAuthored(value ?? '');
+        this.textarea().nativeElement.value = this.formValue().nativeElement.value = asAuthored(value ?? '');
         this.isEmpty.set(isBlank(this.editor().nativeElement));
         this.direction.set(getTextDirection(this.editor().nativeElement));
     }
@@ -161,7 +163,6 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.hasColours.set(hasColours(this.editor().nativeElement));
         this.direction.update((direction) => getTextDirection(this.editor().nativeElement, direction === 'rtl'));
         const html = readEditable(this.editor().nativeElement);
-        this.textarea().nativeElement.value = html;
         // Undoing brings pictures back as they once were.
         this.showPictures();
         this.userChanged(html);
@@ -224,6 +225,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         const control = this.control();
         this.lastValue = value;
         this.isEmpty.set(!value);
+        this.formValue().nativeElement.value = value ?? '';
         control.setValue(value, { emitEvent: false });
         control.markAsDirty();
         this.contentChanged.emit(value);

@@ -19,7 +19,7 @@ import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 
 import { CoreEditorCaret } from '../../classes/caret';
-import { CoreEditorStyle, getStylesAtCaret, insertLink, removeLink, toggleStyle } from '../../classes/commands';
+import { CoreEditorStyle, getStylesAtCaret, insertLink, isForWords, removeLink, toggleStyle } from '../../classes/commands';
 
 interface Format {
     style: CoreEditorStyle;
@@ -81,12 +81,16 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
     private readonly translate = inject(TranslateService);
     private readonly strip = viewChild.required<ElementRef<HTMLElement>>('strip');
     private readonly lastFocused = signal('strong');
+    /** Whether an input method, such as the keyboard of a phone, is at a word. */
+    private isComposing = false;
     private readonly caret = computed(() => new CoreEditorCaret(this.area()));
 
     ngAfterViewInit(): void {
         this.scroll.start(this.strip().nativeElement);
         document.addEventListener('selectionchange', this.selectionChanged);
         this.area().addEventListener('keydown', this.keyPressed);
+        this.area().addEventListener('compositionstart', () => (this.isComposing = true));
+        this.area().addEventListener('compositionend', () => (this.isComposing = false));
     }
 
     ngOnDestroy(): void {
@@ -97,6 +101,10 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
 
     protected async apply(style: CoreEditorStyle): Promise<void> {
         const isOn = this.toolbarStyles().has(style);
+        if (this.isComposing && !isForWords(style)) {
+            // Where its paragraph becomes another one, the keyboard would write the word once more.
+            this.area().blur();
+        }
         this.caret().restore();
         if (style !== 'a') {
             toggleStyle(style, isOn, this.caret());
