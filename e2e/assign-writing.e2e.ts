@@ -1,5 +1,7 @@
 import { dialog, expect, goOffline, logInAs, openActivity, test, UNSENT } from './support.ts';
 
+const DAY = 24 * 60 * 60;
+
 test('a student hands in a text and a file, changes them offline, and the site gets it all', async ({ app, site, context }) => {
     await logInAs(app, site);
     const name = 'A letter to the harbour master';
@@ -60,4 +62,65 @@ test('a student hands in a text and a file, changes them offline, and the site g
     await expect(text).toContainText('It moved. Again.');
     await form.getByRole('button', { name: 'Back' }).click();
     await expect(assignment.locator('core-refused-work')).toContainText('There is a stone. It moved. Again.');
+});
+
+test('what was begun can be read and copied once it is too late, and comes back into the form if there is more time', async ({
+    app,
+    site,
+    context,
+}) => {
+    const name = 'Your square metre';
+    site.control.emptyActivity(name);
+    const endIn = (seconds: number) => {
+        const cutoffdate = Math.floor(Date.now() / 1000) + seconds;
+        site.control.changeModule(site.control.findModule(name), { settings: { cutoffdate } });
+    };
+    await logInAs(app, site);
+    const assignment = await openActivity(app, site, name);
+    const form = app.locator('page-addon-mod-assign-edit');
+    const text = form.locator('[contenteditable="true"]');
+    await assignment.getByRole('button', { name: 'Add your work' }).click();
+    const choosing = app.waitForEvent('filechooser');
+    await form.getByRole('button', { name: 'Add file' }).click();
+    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
+    await (await choosing).setFiles({ name: 'limpets.txt', mimeType: 'text/plain', buffer: Buffer.from('Eleven') });
+    await expect(form.getByText('limpets.txt')).toBeVisible();
+    await text.click();
+    await app.keyboard.type('Eleven limpets.');
+    endIn(-DAY);
+    await app.reload();
+
+    await openActivity(app, site, name);
+    const begun = assignment.locator('core-refused-work section');
+    await expect(begun).toContainText('Eleven limpets.');
+    await expect(begun).toContainText('limpets.txt');
+    await expect(begun.getByRole('button', { name: 'Copy text' })).toBeVisible();
+    // It belongs to this assignment only.
+    const other = await openActivity(app, site, 'Last year’s report');
+    await expect(other.getByText('Your work has arrived.')).toBeVisible();
+    await expect(other.locator('core-refused-work section')).toHaveCount(0);
+
+    endIn(DAY);
+    await app.reload();
+    await openActivity(app, site, name);
+    await assignment.getByRole('button', { name: 'Add your work' }).click();
+    await expect(text).toContainText('Eleven limpets.');
+    await expect(form.getByText('limpets.txt')).toBeVisible();
+
+    endIn(-DAY);
+    await app.reload();
+    await openActivity(app, site, name);
+    await expect(begun).toBeVisible();
+    await goOffline(app);
+    await begun.getByRole('button', { name: 'Dismiss' }).click();
+    await dialog(app).getByRole('button', { name: 'Delete' }).click();
+    await expect(begun).toHaveCount(0);
+    await context.setOffline(false);
+    endIn(DAY);
+    await app.reload();
+    await openActivity(app, site, name);
+    await assignment.getByRole('button', { name: 'Add your work' }).click();
+    await expect(form.getByRole('button', { name: 'Add file' })).toBeVisible();
+    await expect(text).toHaveText('');
+    await expect(form.getByText('limpets.txt')).toHaveCount(0);
 });

@@ -108,6 +108,35 @@ test('students hand in texts and files with and without a connection, and learn 
     await expect(other.getByText('Written at the desk')).toBeVisible();
 });
 
+test('teachers who read how many need a grade find them, though they have seen the list before', async ({ app, site }) => {
+    const name = 'Your square metre';
+    site.control.emptyActivity(name);
+    await logInAs(app, site, 'teacher');
+    const page = await openActivity(app, site, name);
+    const list = app.locator('page-addon-mod-assign-submission-list');
+    const goBack = () => app.getByRole('button', { name: 'Back' }).last().click();
+    await page.getByRole('button', { name: 'Participants' }).click();
+    await expect(list.getByText('Nothing handed in yet').first()).toBeAttached();
+    await goBack();
+    await goBack();
+
+    const { id } = await getOnSite(site, name);
+    const plugindata = { onlinetext_editor: { text: '<p>Eleven limpets</p>', format: 1, itemid: 0 } };
+    for (const pupil of ['member1', 'member2']) {
+        await site.control.act(pupil, 'mod_assign_save_submission', { assignmentid: id, plugindata });
+    }
+    await openActivity(app, site, name);
+    const needGrading = page.locator('ion-item', { hasText: 'Needs grading' });
+    await expect(needGrading).toContainText('2');
+    site.control.slow(700);
+    await needGrading.click();
+    const rows = list.locator('ion-item');
+    const emptyList = list.getByText('Nobody here');
+    await rows.or(emptyList).first().waitFor();
+    await expect(emptyList).toHaveCount(0);
+    await expect(rows).toHaveCount(2);
+});
+
 test('teachers find who waits for a grade, and give it without a connection', async ({ app, site, context }) => {
     // As sites do for work without a grade.
     site.control.leaveOut('mod_assign_get_submission_status', 'feedback');

@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, effect, inject, input, signal } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, effect, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe } from '@ngx-translate/core';
 
@@ -7,17 +7,18 @@ import { CoreFilesComponent } from '@components/files/files';
 import { CoreIconComponent } from '@components/icon/icon';
 import { FileEntry } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
-import { CoreRefusedWork, CoreSyncProvider, groupRefusedWork } from '@providers/sync';
+import { CoreSyncProvider, groupRefusedWork } from '@providers/sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
-/** Work as the user reads it. */
-interface ShownWork {
-    works: CoreRefusedWork[];
+/** What the user wrote and added, and nobody but this device has. */
+export interface CoreKeptWork {
+    /** HTML, as the text: what became of it. */
     warning: string;
     text: string;
     files: FileEntry[];
+    forget(): Promise<unknown>;
 }
 
 /**
@@ -28,7 +29,7 @@ interface ShownWork {
 @Component({
     selector: 'core-refused-work',
     template: `
-        @for (shown of list(); track shown.works[0].id) {
+        @for (shown of list(); track shown.id) {
             <section class="core-refused-work" role="status">
                 <p class="core-refused-work-warning">
                     <core-icon name="warning-outline" color="warning" />
@@ -92,6 +93,8 @@ export class CoreRefusedWorkComponent {
     readonly activityId = input<string | number>();
     /** The account; the current one if absent. */
     readonly siteId = input<string>();
+    /** What was never sent, and can't be any more. It stands below the others. */
+    readonly begun = input<CoreKeptWork>();
 
     private readonly sync = inject(CoreSyncProvider);
     private readonly sites = inject(CoreSitesProvider);
@@ -99,7 +102,13 @@ export class CoreRefusedWorkComponent {
     private readonly utils = inject(CoreUtilsProvider);
     private readonly textUtils = inject(CoreTextUtilsProvider);
 
-    protected readonly list = signal<ShownWork[]>([]);
+    private readonly refused = signal<(CoreKeptWork & { id: number })[]>([]);
+    protected readonly list = computed(() => {
+        const begun = this.begun();
+        const all = begun ? [...this.refused(), { ...begun, id: 0 }] : this.refused();
+
+        return all.map((work) => ({ ...work, warning: this.toText(work.warning), text: this.toText(work.text) }));
+    });
     /** Number of the latest reading: what an earlier one finds is old, however late it comes. */
     private reading = 0;
 
@@ -113,16 +122,16 @@ export class CoreRefusedWorkComponent {
         });
     }
 
-    protected async copy({ text }: ShownWork): Promise<void> {
+    protected async copy({ text }: CoreKeptWork): Promise<void> {
         await this.utils.copyToClipboard(text);
     }
 
-    protected async dismiss({ works, text, files }: ShownWork): Promise<void> {
+    protected async dismiss({ text, files, forget }: CoreKeptWork): Promise<void> {
         // What the user wrote is nowhere else.
         if ((text || files.length) && !(await this.utils.promiseWorks(this.domUtils.showDeleteConfirm()))) {
             return;
         }
-        await Promise.all(works.map((work) => this.sync.removeRefusedWork(work, this.siteId())));
+        await forget();
     }
 
     private async load(
@@ -144,14 +153,13 @@ export class CoreRefusedWorkComponent {
 
         const list = await Promise.all(
             groupRefusedWork(found).map(async (works) => ({
-                works,
-                warning: this.toText(works[0].warning),
-                text: this.toText(works[0].text),
+                ...works[0],
                 files: await this.sync.getRefusedFiles(works[0], siteId),
+                forget: () => Promise.all(works.map((work) => this.sync.removeRefusedWork(work, siteId))),
             })),
         );
         if (reading === this.reading) {
-            this.list.set(list);
+            this.refused.set(list);
         }
     }
 

@@ -543,19 +543,22 @@ describe('Assignments', () => {
                 const rows = TestBed.inject(AddonModAssignSubmissionRows);
                 const changed = await rows.findChanged(assign, submissions!, siteId, readingStrategy);
                 const { NEED_GRADING } = AddonModAssignProvider;
-                const listed = await rows.getRows(assign, submissions!, 0, NEED_GRADING, siteId, changed, readingStrategy);
 
-                return listed.map(({ submitid }) => submitid!);
+                return rows.getRows(assign, submissions!, 0, NEED_GRADING, siteId, changed, readingStrategy);
             };
-            const [first, ...others] = await getRows();
+            const getIds = async () => (await getRows()).map(({ submitid }) => submitid!);
+            const first = (await getRows()).find(({ gradingstatus }) => gradingstatus === 'notgraded')!.submitid!;
+            const others = (await getIds()).filter((id) => id !== first);
             expect(others).not.toEqual([]);
             // Sites take work for changed that was graded within the same second.
             control.setClock(5);
             control.forgetRequests();
+            // Who grades it has looked at it.
+            await assignments().getSubmissionStatus(assign.id, { userId: first, isBlind: isBlindMarking(assign) });
             const key = getStudentKey({ hasBlindId: isBlindMarking(assign) }, first);
             await assignments().submitGradingForm(toGrading(assign.id, key, assign.course, 2, -1, false, '', false, {}, {}));
 
-            expect(await getRows()).toEqual(others);
+            expect(await getIds()).toEqual(others);
             const ofAll = /get_submissions|get_grades|list_participants/;
             expect(control.calls().filter((call) => ofAll.test(call))).toEqual([]);
         } finally {
@@ -568,9 +571,10 @@ describe('Assignments', () => {
         ['A poem nobody signs', 'where names are hidden'],
     ])('list who needs a grade without asking for each student: %s, %s', async (name) => {
         const siteId = await logIn(tests.site.url, 'teacher');
+        tests.site.control.emptyActivity(name);
         const assign = await findAssign(name);
         const rows = TestBed.inject(AddonModAssignSubmissionRows);
-        const getRows = async (changed?: ReadonlySet<number>) => {
+        const getRows = async (changed?: ReadonlyMap<number, boolean>) => {
             await assignments().records.invalidateAnswers(assign.id, siteId);
             const { submissions = [] } = await assignments().getSubmissions(assign.id);
             const listed = await rows.getRows(assign, submissions, 0, AddonModAssignProvider.NEED_GRADING, siteId, changed);
@@ -597,12 +601,60 @@ describe('Assignments', () => {
 
         tests.site.control.setClock(60);
         await handIn();
-        const gradeddate = Math.floor(Date.now() / 1000) + 30;
-        vi.spyOn(assignments(), 'getSubmissionStatus').mockResolvedValue({ feedback: { gradeddate } });
         const { submissions } = await getRows();
         const { ids } = await getRows(await rows.findChanged(assign, submissions, siteId));
         expect(ids).toHaveLength(1);
         expect(before.ids).toContain(ids[0]);
+    });
+
+    it('list all work that has changed since it was graded where names are hidden, whoever is graded in between', async () => {
+        const siteId = await logIn(tests.site.url, 'teacher');
+        const { control } = tests.site;
+        control.emptyActivity('A poem nobody signs');
+        const assign = await findAssign('A poem nobody signs');
+        const students = ['student', 'member1', 'member2'];
+        students.forEach((name) => control.setMember(name, assign.course, 'student'));
+        const handIn = async () => {
+            for (const name of students) {
+                const params = { assignmentid: assign.id, plugindata: written(`<p>By ${name}</p>`) };
+                await control.act(name, 'mod_assign_save_submission', params);
+            }
+        };
+        const getRows = async () => {
+            await assignments().records.invalidateAnswers(assign.id, siteId);
+            const { submissions = [] } = await assignments().getSubmissions(assign.id);
+            const rows = TestBed.inject(AddonModAssignSubmissionRows);
+            const changed = await rows.findChanged(assign, submissions, siteId);
+            const listed = await rows.getRows(assign, submissions, 0, AddonModAssignProvider.NEED_GRADING, siteId, changed);
+
+            return listed.map(({ submitid }) => submitid!);
+        };
+        const gradeInBrowser = (userid: number) =>
+            control.act('teacher', 'mod_assign_submit_grading_form', {
+                assignmentid: assign.id,
+                userid,
+                jsonformdata: JSON.stringify('grade=2'),
+            });
+        await handIn();
+        control.setClock(20);
+        for (const userid of await getRows()) {
+            await gradeInBrowser(userid);
+        }
+        expect(await getRows()).toEqual([]);
+
+        control.setClock(40);
+        await handIn();
+        const [first, second, third, ...others] = await getRows();
+        expect([third > 0, others]).toEqual([true, []]);
+        control.setClock(60);
+        // Who grades it has looked at it.
+        await assignments().getSubmissionStatus(assign.id, { userId: first, isBlind: true });
+        await assignments().submitGradingForm(toGrading(assign.id, -first, assign.course, 3, -1, false, '', false, {}, {}));
+        expect(await getRows()).toEqual([second, third]);
+        await gradeInBrowser(second);
+        expect(await getRows()).toContain(third);
+        await gradeInBrowser(third);
+        expect(await getRows()).toEqual([]);
     });
 
     it('list the work of a group that was released without a grade among what needs one', async () => {

@@ -153,12 +153,7 @@ export class CoreEditorOfflineProvider {
         return this.inTurn(key, siteId, async (db) => {
             const stored = await this.findDraft(db, key);
             const name = getName(siteId, key);
-            const words = this.lastWords.find(name);
-            // Without a draft they were sent, and with another editor's there is something newer.
-            const entry =
-                stored && words?.pageInstance === stored.pageinstance
-                    ? createDraft(key, words.pageInstance, words.text, words.originalContent, stored)
-                    : stored;
+            const entry = stored && this.addLastWords(stored, siteId);
             if (!entry) {
                 this.lastWords.drop(name);
                 await db.insertRecord(DRAFT_TABLE, createDraft(key, pageInstance, '', originalContent));
@@ -248,15 +243,21 @@ export class CoreEditorOfflineProvider {
         return drafts.some(isBegun);
     }
 
-    /** What was written in all fields of a form, unless it says the same as in the beginning. */
+    /**
+     * What was written in all fields of a form, unless it says the same as in the beginning.
+     *
+     * @param cmId Where forms of several activities have the same parameters.
+     */
     async findBegun(
         extraParams: CoreEditorExtraParams,
         siteId = this.sites.getCurrentSiteId(),
+        cmId?: number,
     ): Promise<{ text: string; forget(): Promise<unknown> }> {
-        const conditions = { extraparams: this.utils.sortAndStringify(extraParams) };
+        const conditions = this.getConditions(extraParams, cmId);
         const db = await this.sites.getSiteDb(siteId);
         const drafts = await db.getRecords<CoreEditorDraft>(DRAFT_TABLE, conditions);
         const texts = drafts
+            .map((draft) => this.addLastWords(draft, siteId))
             .filter((draft) => !holdsFiles(draft) && isBegun(draft))
             .map(({ drafttext }) => drafttext)
             // Titles come first.
@@ -269,11 +270,28 @@ export class CoreEditorOfflineProvider {
     }
 
     /** The files that were added to forms which are neither sent nor given up. */
-    async findFilePaths(siteId: string, extraParams?: CoreEditorExtraParams): Promise<string[]> {
-        const conditions = extraParams && { extraparams: this.utils.sortAndStringify(extraParams) };
+    async findFilePaths(siteId: string, extraParams?: CoreEditorExtraParams, cmId?: number): Promise<string[]> {
+        const conditions = extraParams && this.getConditions(extraParams, cmId);
         const drafts = await (await this.sites.getSiteDb(siteId)).getRecords<CoreEditorDraft>(DRAFT_TABLE, conditions);
 
-        return drafts.filter(holdsFiles).flatMap(readFilePaths);
+        return drafts.filter(holdsFiles).flatMap((draft) => readFilePaths(this.addLastWords(draft, siteId)));
+    }
+
+    private getConditions(extraParams: CoreEditorExtraParams, cmId?: number): Partial<CoreEditorDraftPrimaryData> {
+        const extraparams = this.utils.sortAndStringify(extraParams);
+
+        return cmId ? { contextlevel: 'module', contextinstanceid: cmId, extraparams } : { extraparams };
+    }
+
+    /** Without a draft they were sent, and with another editor's there is something newer. */
+    private addLastWords(draft: CoreEditorDraft, siteId: string): CoreEditorDraft {
+        const { contextlevel, contextinstanceid, elementid, extraparams, pageinstance } = draft;
+        const key = { contextlevel, contextinstanceid, elementid, extraparams };
+        const words = this.lastWords.find(getName(siteId, key));
+
+        return words?.pageInstance === pageinstance
+            ? createDraft(key, pageinstance, words.text, words.originalContent, draft)
+            : draft;
     }
 
     private inTurn<T>(key: CoreEditorDraftPrimaryData, siteId: string, work: (db: SQLiteDB) => Promise<T>): Promise<T> {

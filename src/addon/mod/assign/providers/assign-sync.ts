@@ -20,7 +20,7 @@ import {
     AddonModAssignOfflineProvider,
     AddonModAssignOfflineSubmissionEntry,
 } from './assign-offline';
-import { AddonModAssignGradeDrafts } from './grade-drafts';
+import { AddonModAssignGradeDrafts, WORK } from './grade-drafts';
 import type { AddonModAssignSyncEventData, AddonModAssignSyncResult } from './events';
 import type {
     AddonModAssignAssign,
@@ -206,9 +206,10 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     private async keepGiven(row: AddonModAssignOfflineGradeEntry, siteId: string): Promise<void> {
-        const { assignid, grade } = row;
+        const { assignid, grade, onlinetimemodified: version } = row;
         const mates = row.applytoall ? await this.helper.findTeamMates(row, siteId) : [];
         for (const userid of [row.userid, ...mates]) {
+            await this.gradeDrafts.keepGiven({ assignid, userid, part: WORK }, { version }, getGradedAttempt(row), siteId);
             await this.comments.keepGiven(row, userid, getGradedAttempt(row), siteId);
             if (grade !== null) {
                 await this.gradeDrafts.keepGiven({ assignid, userid, part: 'grade' }, { grade }, getGradedAttempt(row), siteId);

@@ -15,6 +15,9 @@ interface DraftKey {
     part: string;
 }
 
+/** The part under which it is noted which version of a work was graded. */
+export const WORK = 'work';
+
 const createTable = (name: string) =>
     new CoreOfflineTable(name, { assignid: integer, userid: integer, part: text, data: json<unknown>() }, [
         'assignid',
@@ -79,6 +82,13 @@ export class AddonModAssignGradeDrafts {
     /** Notes what the site has taken for an attempt. */
     async keepGiven(key: DraftKey, data: object, attempt: number, siteId: string): Promise<void> {
         await this.given.put({ ...key, data: { ...data, attempt } }, siteId);
+    }
+
+    /** When each work that was graded here had been changed last, by what `getStudentKey` gives. */
+    async getGradedVersions(assignid: number, siteId: string): Promise<ReadonlyMap<number, number>> {
+        const rows = await this.given.getAll({ assignid, part: WORK }, siteId);
+
+        return new Map(rows.map(({ userid, data }) => [userid, (data as { version: number }).version]));
     }
 
     /** What was given here to the last attempt, if the site does not show graders what it has. */

@@ -7,8 +7,9 @@ import { inParts } from '@providers/utils/promises';
 
 import { AddonModAssignProvider } from './assign';
 import { AddonModAssignHelperProvider } from './assign-helper';
+import { AddonModAssignGradeDrafts } from './grade-drafts';
 import type { AddonModAssignAssign, AddonModAssignListedSubmission, AddonModAssignSubmission } from './records';
-import { getStudentKey, GradingStatus, isBlindMarking, SubmissionStatus } from './statuses';
+import { getOwner, getStudentKey, GradingStatus, isBlindMarking, isGrade, SubmissionStatus } from './statuses';
 
 const { NEED_GRADING } = AddonModAssignProvider;
 
@@ -24,6 +25,7 @@ const hasBlindId = ({ blindid, submitid }: AddonModAssignListedSubmission): bool
 @Service()
 export class AddonModAssignSubmissionRows {
     private readonly assignments = inject(AddonModAssignProvider);
+    private readonly gradeDrafts = inject(AddonModAssignGradeDrafts);
     private readonly helper = inject(AddonModAssignHelperProvider);
     private readonly translate = inject(TranslateService);
 
@@ -39,7 +41,7 @@ export class AddonModAssignSubmissionRows {
         groupId: number,
         filter: string | undefined,
         siteId: string,
-        changed: ReadonlySet<number> = new Set(),
+        changed: ReadonlyMap<number, boolean> = new Map(),
         readingStrategy?: CoreSitesReadingStrategy,
     ): Promise<AddonModAssignListedSubmission[]> {
         const options = { cmId: assign.cmid, siteId, readingStrategy };
@@ -62,7 +64,7 @@ export class AddonModAssignSubmissionRows {
             gradedAt.set(userid, Math.max(timemodified, gradedAt.get(userid) ?? 0));
         }
         const hasChanged = ({ gradeddate, id, userid, timemodified }: AddonModAssignListedSubmission) =>
-            changed.has(id) || (gradeddate ?? gradedAt.get(userid!) ?? Infinity) < timemodified;
+            changed.get(id) || (gradeddate ?? gradedAt.get(userid!) ?? Infinity) < timemodified;
 
         // A marking workflow can end without a grade. Those of others are not told with names hidden.
         const lacksGrade = ({ gradingstatus, userid, isOfTeam }: AddonModAssignListedSubmission) =>
@@ -70,7 +72,9 @@ export class AddonModAssignSubmissionRows {
 
         return all
             .filter((row) => !status || row.status === status)
-            .filter((row) => filter !== NEED_GRADING || !isGraded(row) || lacksGrade(row) || hasChanged(row))
+            .filter(
+                (row) => filter !== NEED_GRADING || !isGraded(row) || lacksGrade(row) || changed.has(row.id) || hasChanged(row),
+            )
             .map((row) => {
                 const hasFollowUp = !assign.markingworkflow && row.gradingstatus === GradingStatus.graded && hasChanged(row);
                 const key = getStudentKey({ hasBlindId: hasBlindId(row) }, row.submitid!);
@@ -81,31 +85,35 @@ export class AddonModAssignSubmissionRows {
     }
 
     /**
-     * The ids of submissions that have changed since they were graded, where names are hidden: there the site does not tell whose grade
-     * it is, so each work is asked. That may take long.
+     * The ids of submissions that may have changed since they were graded, and whether that is certain, where names are hidden: there the
+     * site tells neither whose a grade is nor when a work was graded, but how many need a grade. None of those may be missing.
      */
     async findChanged(
         assign: AddonModAssignAssign,
         submissions: AddonModAssignSubmission[],
         siteId: string,
         readingStrategy?: CoreSitesReadingStrategy,
-    ): Promise<ReadonlySet<number>> {
+    ): Promise<ReadonlyMap<number, boolean>> {
         if (!isBlindMarking(assign)) {
-            return new Set();
+            return new Map();
         }
-        const options = { cmId: assign.cmid, siteId, isBlind: true, readingStrategy };
-        const grades = await this.assignments.getAssignmentGrades(assign.id, options);
-        // What is older than all grades cannot be newer than its own.
-        const firstGrade = grades.reduce((first, { timemodified }) => Math.min(first, timemodified), Infinity);
-        const unsure = submissions.filter((submission) => isGraded(submission) && submission.timemodified > firstGrade);
-        const changed = await inParts(unsure, async ({ id, userid, blindid, timemodified }) => {
-            const status = this.assignments.getSubmissionStatus(assign.id, { ...options, userId: userid || blindid });
-            const gradedAt = (await status.catch(() => undefined))?.feedback?.gradeddate;
+        const options = { cmId: assign.cmid, siteId };
+        const [grades, { gradingsummary }, gradedHere] = await Promise.all([
+            this.assignments.getAssignmentGrades(assign.id, { ...options, readingStrategy }),
+            this.assignments.getSubmissionStatus(assign.id, options),
+            this.gradeDrafts.getGradedVersions(assign.id, siteId),
+        ]);
+        const times = grades.filter(({ grade }) => isGrade(grade)).map(({ timemodified }) => timemodified);
+        const submitted = submissions.filter(({ status }) => status === SubmissionStatus.submitted);
+        const graded = submitted.filter(isGraded);
+        const count = (gradingsummary?.submissionsneedgradingcount ?? 0) - (submitted.length - graded.length);
+        const isOfThisVersion = (submission: AddonModAssignSubmission) =>
+            gradedHere.get(getStudentKey({ hasBlindId: !submission.userid }, getOwner(submission))) === submission.timemodified;
+        // What is older than all grades is older than its own, and what is newer than all is newer.
+        const possible = graded.filter((entry) => entry.timemodified > Math.min(...times) && !isOfThisVersion(entry));
+        const certain = possible.length <= count ? possible : possible.filter((entry) => entry.timemodified > Math.max(...times));
 
-            return gradedAt && gradedAt < timemodified ? [id] : [];
-        });
-
-        return new Set(changed.flat());
+        return new Map((certain.length < count ? possible : certain).map((entry) => [entry.id, certain.includes(entry)]));
     }
 
     private async findGrading(

@@ -21,11 +21,14 @@ import { CoreLoads } from '@classes/loads';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
 import { CoreLoadingComponent } from '@components/loading/loading';
+import { CoreKeptWork, CoreRefusedWorkComponent } from '@components/refused-work/refused-work';
 import { CoreTabComponent } from '@components/tabs/tab';
 import { CoreTabsComponent } from '@components/tabs/tabs';
 import { CoreUserAvatarComponent } from '@components/user-avatar/user-avatar';
 import { CoreCourseActivitySender, CoreCourseActivityWork } from '@core/activity/providers/activity-sender';
 import { CoreGroupsProvider } from '@core/course/providers/groups';
+import { CoreEditorBegunChanges } from '@core/editor/providers/begun-changes';
+import { isSameText } from '@core/editor/providers/editor-offline';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import type { CoreUserProfile } from '@core/user/providers/records';
 import { CoreUserProvider } from '@core/user/providers/user';
@@ -54,7 +57,12 @@ import { AddonModAssignOfflineProvider, AddonModAssignOfflineSubmissionEntry } f
 import { AddonModAssignSyncProvider } from '../../providers/assign-sync';
 import { AddonModAssignOriginalTexts } from '../../providers/original-texts';
 import { AddonModAssignGradeDrafts } from '../../providers/grade-drafts';
-import type { AddonModAssignAssign, AddonModAssignSubmission, AddonModAssignSubmissionStatus } from '../../providers/records';
+import type {
+    AddonModAssignAssign,
+    AddonModAssignPlugin,
+    AddonModAssignSubmission,
+    AddonModAssignSubmissionStatus,
+} from '../../providers/records';
 import { getFeedbackOfEarlier, getStudentKey, isBlindMarking, isGiven, SubmissionStatus } from '../../providers/statuses';
 import { AddonModAssignSubmissionDelegate } from '../../providers/submission-delegate';
 import { AddonModAssignFeedbackPluginComponent } from '../feedback-plugin/feedback-plugin';
@@ -81,6 +89,7 @@ const { ATTEMPT_REOPEN_METHOD_NONE, UNLIMITED_ATTEMPTS } = AddonModAssignProvide
         CoreIconComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreRefusedWorkComponent,
         CoreTabComponent,
         CoreTabsComponent,
         CoreUserAvatarComponent,
@@ -116,6 +125,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     protected readonly waiting = signal<AddonModAssignOfflineSubmissionEntry | undefined>(undefined);
     /** Whether the grade that a grader gave is on this device and not on the site. */
     private readonly isGradeWaiting = signal(false);
+    /** What the student had begun, and cannot hand in now. */
+    protected readonly begun = signal<CoreKeptWork | undefined>(undefined);
     protected readonly unsupportedPlugins = signal<string[]>([]);
     protected readonly groupName = signal('');
     protected readonly membersToSubmit = signal<string[]>([]);
@@ -127,6 +138,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
     private readonly app = inject(CoreAppProvider);
     private readonly underWay = inject(CoreWorkUnderWay);
     private readonly assignments = inject(AddonModAssignProvider);
+    private readonly begunChanges = inject(CoreEditorBegunChanges);
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly gradeForms = inject(AddonModAssignGradeForms);
@@ -406,7 +418,8 @@ export class AddonModAssignSubmissionComponent implements OnInit {
                         .then((grades) => grades.has(getStudentKey(assign, studentId))),
             ]);
             const submission = this.assignments.getSubmissionObjectFromAttempt(assign, status.lastattempt);
-            const [unsupported, team, graderName] = await Promise.all([
+            const [begun, unsupported, team, graderName] = await Promise.all([
+                this.isOthers() || status.lastattempt?.canedit ? undefined : this.findBegun(assign, submission),
                 this.assignments.getUnsupportedEditPlugins(submission?.plugins ?? []),
                 this.getTeam(assign, status, submission),
                 this.getGraderName(status),
@@ -414,6 +427,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             if (!this.loads.show(load)) {
                 return;
             }
+            this.begun.set(begun);
             this.unsupportedPlugins.set(unsupported);
             this.groupName.set(team.name);
             this.membersToSubmit.set(team.membersToSubmit);
@@ -440,6 +454,26 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', !!this.assign());
         }
         this.loaded.set(true);
+    }
+
+    private async findBegun(
+        { cmid }: AddonModAssignAssign,
+        submission?: AddonModAssignSubmission,
+    ): Promise<CoreKeptWork | undefined> {
+        const draft = { userid: this.currentUserId, action: 'editsubmission' };
+        const begun = await this.begunChanges.find(draft, cmid, this.siteId).catch(() => undefined);
+        // It may have been handed in on another device.
+        const isOnSite = (plugin: AddonModAssignPlugin) =>
+            isSameText(begun?.text, this.assignments.getSubmissionPluginText(plugin));
+        if (!begun || (!begun.files.length && submission?.plugins?.some(isOnSite))) {
+            return undefined;
+        }
+        const forget = async () => {
+            await begun.forget();
+            this.begun.set(undefined);
+        };
+
+        return { ...begun, forget };
     }
 
     /** What seemed to be beyond the app may be what they bring. */

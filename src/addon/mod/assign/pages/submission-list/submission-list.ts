@@ -109,8 +109,8 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     protected readonly trackRow = ({ submitid }: AddonModAssignListedSubmission) => submitid;
 
     private submissions: AddonModAssignSubmission[] = [];
-    /** Ids of those that say themselves that they have changed since they were graded. */
-    private changed: ReadonlySet<number> = new Set();
+    /** What `findChanged` gave. */
+    private changed: ReadonlyMap<number, boolean> = new Map();
     private readonly shownGroup = new CoreCourseShownChoice(this.screen, this.shownGroupId);
 
     async ngOnInit(): Promise<void> {
@@ -136,6 +136,9 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         );
 
         await this.fetchAssignment(true);
+        // The assignment has just said how many there are.
+        await this.screen.renewOld(['mod_assign_get_submissions', 'mod_assign_list_participants', 'mod_assign_get_grades']);
+        this.loaded.set(true);
     }
 
     protected loadSubmission({ submitid, blindid }: AddonModAssignListedSubmission): void {
@@ -178,36 +181,28 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             if (!result.canviewsubmissions) {
                 throw this.translate.instant('addon.mod_assign.cannotviewsubmissions');
             }
+            const { submissions = [] } = result;
+            const changed = await this.utils.ignoreErrors(
+                this.rowsProvider.findChanged(assign, submissions, this.siteId, readingStrategy),
+            );
             if (!this.loads.show(load)) {
                 return;
             }
-            this.submissions = result.submissions ?? [];
+            this.submissions = submissions;
+            this.changed = changed ?? this.changed;
             this.groupInfo.set(info);
             this.assign.set(assign);
             this.shownGroupId.update((groupId) => this.groups.validateGroupId(groupId, info));
             await this.loadRows(readingStrategy);
             this.screen.loadError.set('');
-            void this.utils.ignoreErrors(this.loadChanged(assign, this.submissions, readingStrategy));
         } catch (error) {
             if (this.loads.isOutdated(load)) {
                 return;
             }
             this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', this.rows().length > 0);
         }
-        this.loaded.set(true);
-    }
-
-    private async loadChanged(
-        assign: AddonModAssignAssign,
-        submissions: AddonModAssignSubmission[],
-        readingStrategy?: CoreSitesReadingStrategy,
-    ): Promise<void> {
-        const changed = await this.rowsProvider.findChanged(assign, submissions, this.siteId, readingStrategy);
-        const isNews = changed.size > 0 || this.changed.size > 0;
-        if (isNews && submissions === this.submissions && !this.screen.isGone) {
-            this.changed = changed;
-            await this.loadRows(readingStrategy);
-        }
+        // An empty list may be an old one, until the site has been asked.
+        this.loaded.update((isLoaded) => isLoaded || !!this.rows().length || !!this.screen.loadError());
     }
 
     private loadRows(readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
