@@ -138,7 +138,7 @@ test('a long answer stands still while it is written', async ({ app, site }) => 
         expect(Math.abs((await getEnd()) - end)).toBeLessThan(50);
     }
     await answer.fill('North.');
-    await expect.poll(() => answer.evaluate((field) => field.offsetHeight)).toBeLessThan(200);
+    await expect.poll(() => answer.evaluate((field: HTMLElement) => field.offsetHeight)).toBeLessThan(200);
 });
 
 test('pictures come from the album, and Safari says how to keep what waits', async ({ app, site }) => {
