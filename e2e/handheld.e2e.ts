@@ -2,6 +2,7 @@
 import type { Page } from '@playwright/test';
 import encodeQR from 'qr';
 
+import { openExam, player } from './exams.ts';
 import { addSite, dialog, demoPassword, expect, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 test.use({
@@ -115,6 +116,29 @@ test('an editor stays above the keyboard', async ({ app, site }) => {
         visualViewport!.dispatchEvent(new Event('resize'));
     });
     await expect.poll(getEnd).toBeLessThan(620);
+});
+
+test('a long answer stands still while it is written', async ({ app, site }) => {
+    await logInAs(app, site);
+    await openExam(app, site, 'Start the quiz');
+    await player(app).getByRole('button', { name: 'Next' }).click();
+    const answer = player(app).getByRole('textbox');
+    await expect(player(app).getByText('Draw your course')).toBeVisible();
+    // Beside a keyboard there is not much room.
+    await app.setViewportSize({ width: 390, height: 480 });
+    await answer.fill('We leave with the tide. '.repeat(100));
+    await answer.press('x');
+    const getEnd = () => answer.evaluate((field) => field.getBoundingClientRect().bottom);
+    await expect.poll(getEnd).toBeLessThan(500);
+    const end = await getEnd();
+
+    // Phones hand over whole words, after which their browsers look for no line.
+    for (const words of [' ', 'Then', ' ', 'north', ' ']) {
+        await app.keyboard.insertText(words);
+        expect(Math.abs((await getEnd()) - end)).toBeLessThan(50);
+    }
+    await answer.fill('North.');
+    await expect.poll(() => answer.evaluate((field: HTMLElement) => field.offsetHeight)).toBeLessThan(200);
 });
 
 test('pictures come from the album, and Safari says how to keep what waits', async ({ app, site }) => {

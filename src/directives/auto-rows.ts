@@ -48,10 +48,14 @@ export class CoreAutoRowsDirective implements AfterViewInit {
             return;
         }
 
-        // So that it can shrink too.
-        area.style.height = '1px';
+        // So that it can shrink too. What it leaves free meanwhile stays free, or the page around it would scroll.
+        const { offsetHeight, style } = area;
+        style.marginBottom = `${offsetHeight}px`;
+        style.height = '1px';
+        style.marginBottom = `${offsetHeight - area.offsetHeight}px`;
         const height = area.scrollHeight;
-        area.style.height = `${height}px`;
+        style.height = `${height}px`;
+        style.marginBottom = '';
 
         if (height !== this.height) {
             this.height = height;

@@ -1,41 +1,22 @@
 import { inject, Service } from '@angular/core';
 
 import { CoreSite } from '../site';
-import { CoreAppProvider } from '../app';
-import { CoreEventsProvider } from '../events';
 import { CoreLoggerProvider } from '../logger';
 import { CoreSitesProvider } from '../sites';
 
 import { CoreFilterDelegate } from './delegate';
 import { CoreFilterFamilies } from './families';
 import { CoreFilterProvider } from './filter';
-import { CoreFilterClassifiedFilters, CoreFilterContext, CoreFilterRecord, CoreFilterTextOptions } from './records';
-
-/** What the site answered for a family of contexts. */
-interface FamilyEntry {
-    contexts: CoreFilterClassifiedFilters;
-    time: number;
-}
+import { CoreFilterContext, CoreFilterRecord, CoreFilterTextOptions } from './records';
 
 /** Decides which filters a text of a context goes through. */
 @Service()
 export class CoreFilterHelperProvider {
-    private readonly app = inject(CoreAppProvider);
     private readonly sites = inject(CoreSitesProvider);
     private readonly filterProvider = inject(CoreFilterProvider);
     private readonly filterDelegate = inject(CoreFilterDelegate);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreFilterHelperProvider');
     private readonly families = inject(CoreFilterFamilies);
-
-    /** By site, and by course and context level: a screen shows many texts of one family. */
-    private readonly moduleContextsCache = new Map<string, Map<string, FamilyEntry>>();
-
-    constructor() {
-        inject(CoreEventsProvider).onMultiple(
-            [CoreEventsProvider.WS_CACHE_INVALIDATED, CoreEventsProvider.SITE_STORAGE_DELETED, CoreEventsProvider.SITE_DELETED],
-            (data) => data && this.moduleContextsCache.delete(data.siteId),
-        );
-    }
 
     /**
      * Never fails.
@@ -111,34 +92,21 @@ export class CoreFilterHelperProvider {
         }
 
         return getFamily
-            ? this.getCacheableFilters(contextLevel, instanceId, getFamily, options, site)
+            ? this.getCacheableFilters(contextLevel, instanceId, getFamily, site)
             : this.filterProvider.getAvailableInContext(contextLevel, instanceId, siteId);
     }
 
     private async getCacheableFilters(
-        contextLevel: string,
-        instanceId: number,
+        contextlevel: string,
+        instanceid: number,
         getFamily: () => Promise<CoreFilterContext[] | undefined>,
-        { courseId }: CoreFilterTextOptions,
         site: CoreSite,
     ): Promise<CoreFilterRecord[]> {
-        const siteId = site.getId();
-        const key = `${courseId}:${contextLevel}`;
-        const entry = this.moduleContextsCache.get(siteId)?.get(key);
-        const oldest = this.app.isOnline() ? Date.now() - site.getExpirationDelay(CoreSite.FREQUENCY_RARELY) : 0;
-        const remembered = entry && entry.time >= oldest ? entry.contexts[contextLevel]?.[instanceId] : undefined;
-        if (remembered) {
-            return remembered;
-        }
+        const context = { contextlevel, instanceid };
+        const contexts =
+            this.filterProvider.getFromMemoryCache([context], site) ??
+            (await this.filterProvider.getAvailableInContexts((await getFamily()) ?? [context], site.getId()));
 
-        const family = await getFamily();
-        if (!family) {
-            return this.filterProvider.getAvailableInContext(contextLevel, instanceId, siteId);
-        }
-        const contexts = await this.filterProvider.getAvailableInContexts(family, siteId);
-        const families = this.moduleContextsCache.get(siteId) ?? new Map<string, FamilyEntry>();
-        this.moduleContextsCache.set(siteId, families.set(key, { contexts, time: this.filterProvider.getTime(site) }));
-
-        return contexts[contextLevel]?.[instanceId] ?? [];
+        return contexts[contextlevel]?.[instanceid] ?? [];
     }
 }

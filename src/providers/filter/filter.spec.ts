@@ -1,11 +1,14 @@
 import { TestBed } from '@angular/core/testing';
 
-import { CoreSite } from '../site';
+import { CoreSite, CoreSiteInfo } from '../site';
 import { CoreCourseProvider } from '@core/course/providers/course';
 import { CoreCoursesProvider } from '@core/courses/providers/courses';
 import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
+import { CoreSitesFactoryProvider } from '../sites-factory';
+import { siteSchema } from '../sites/tables';
+import { CoreWSProvider } from '../ws';
 import { provideTesting } from '@testing/providers';
 import { useTexts } from '@testing/texts';
 
@@ -179,6 +182,39 @@ describe('Filters of a site', () => {
         expect(await ask()).toBe(2);
         TestBed.inject(CoreEventsProvider).trigger(CoreEventsProvider.WS_CACHE_INVALIDATED, {}, 'site1');
         expect(await ask()).toBe(3);
+        vi.useRealTimers();
+    });
+
+    it('keep no text waiting for a site that has told them, and are what it says by now the next time', async () => {
+        vi.useFakeTimers({ toFake: ['Date'] });
+        const info = { functions: [{ name: 'core_filters_get_available_in_context' }] } as CoreSiteInfo;
+        const account = TestBed.inject(CoreSitesFactoryProvider).makeSite('id', 'https://school.example', 'token', info);
+        await account.getDb().createTablesFromSchema(siteSchema.tables!);
+        vi.spyOn(TestBed.inject(CoreSitesProvider), 'getSite').mockResolvedValue(account);
+        let answer: Promise<unknown>;
+        const say = (filter: string) => ({ filters: [record(filter, 'course', HOME), record(filter, 'course', 2)] });
+        const call = vi.spyOn(TestBed.inject(CoreWSProvider), 'call').mockImplementation(() => answer as never);
+        const helper = TestBed.inject(CoreFilterHelperProvider);
+        const ask = async () => (await helper.getFilters('course', 2)).map(({ filter }) => filter);
+
+        answer = Promise.resolve(say('a'));
+        await expect(ask()).resolves.toEqual(['a']);
+        const { length } = call.mock.calls;
+
+        vi.setSystemTime(Date.now() + account.getExpirationDelay(CoreSite.FREQUENCY_RARELY) + 1);
+        const late = Promise.withResolvers<unknown>();
+        answer = late.promise;
+        await expect(ask()).resolves.toEqual(['a']);
+        // Nobody has waited in vain.
+        expect(account.isSilent()).toBe(false);
+        late.resolve(say('b'));
+        await vi.waitFor(async () => expect(await ask()).toEqual(['b']));
+        expect(call).toHaveBeenCalledTimes(2 * length);
+
+        // Whoever synchronises by hand wants what is new.
+        answer = Promise.resolve(say('a'));
+        await account.invalidateWsCache();
+        await expect(ask()).resolves.toEqual(['a']);
         vi.useRealTimers();
     });
 

@@ -4,6 +4,7 @@ import { CoreSite } from '../site';
 import { CoreAppProvider } from '../app';
 import { CoreEventsProvider } from '../events';
 import { CoreSitesProvider } from '../sites';
+import { CoreSiteReader } from '../site/reader';
 import { CoreTextUtilsProvider } from '../utils/text';
 import { replaceTags } from '@singletons/html/tags';
 
@@ -79,6 +80,28 @@ export class CoreFilterProvider {
             return remembered;
         }
 
+        // Sites hardly ever change their filters, and texts that waited for them would push away what people are about to tap.
+        const reader = new CoreSiteReader();
+        const classified = await reader.read(() => this.read(contexts, site, Infinity));
+        // Many texts ask at once.
+        if (!this.getFromMemoryCache(contexts, site)) {
+            this.storeInMemoryCache(classified, site);
+            void reader.read(() => this.renewOld(contexts, site, reader)).catch(() => undefined);
+        }
+
+        return classified;
+    }
+
+    /** Has ready for the next time what the site says now, if what is stored is old. */
+    private async renewOld(contexts: CoreFilterContext[], site: CoreSite, reader: CoreSiteReader): Promise<void> {
+        const oldest = Date.now() - site.getExpirationDelay(CoreSite.FREQUENCY_RARELY);
+        if (this.app.isOnline() && (await site.responseCache?.hasOlder(reader.getAsked(), oldest))) {
+            this.storeInMemoryCache(await this.read(contexts, site), site);
+        }
+    }
+
+    /** @param lifetime How old a stored answer may be, in milliseconds, if not as old as usual. */
+    private async read(contexts: CoreFilterContext[], site: CoreSite, lifetime?: number): Promise<CoreFilterClassifiedFilters> {
         const homeId = site.getSiteHomeId();
         const sent = this.replaceSystemContext(contexts, homeId);
         const { filters } = await site.read<Answer>(
@@ -89,16 +112,14 @@ export class CoreFilterProvider {
                 // Texts that were downloaded need them.
                 component: 'CoreFilter',
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
+                lifetime,
                 splitRequest: { param: 'contexts', maxLength: 300 },
                 shape: { filters: [{ filter: '', contextlevel: '', instanceid: 0 }] },
                 standIn: () => this.findKnown(sent, site),
             },
         );
 
-        const classified = this.classify(contexts, filters, homeId);
-        this.storeInMemoryCache(classified, site);
-
-        return classified;
+        return this.classify(contexts, filters, homeId);
     }
 
     getAvailableInContextsCacheKey(contexts: CoreFilterContext[]): string {
@@ -106,7 +127,7 @@ export class CoreFilterProvider {
     }
 
     /** The time at which filters count as read that are looked up now: what stood in for an answer has to make way for it. */
-    getTime(site: CoreSite): number {
+    private getTime(site: CoreSite): number {
         const lifetime = site.getExpirationDelay(CoreSite.FREQUENCY_RARELY);
 
         return this.app.isOnline() && !site.isSilent() ? Date.now() : Date.now() - lifetime + STAND_IN_TIME;
@@ -192,8 +213,8 @@ export class CoreFilterProvider {
         return classified;
     }
 
-    /** All of the contexts, or nothing. */
-    private getFromMemoryCache(contexts: CoreFilterContext[], site: CoreSite): CoreFilterClassifiedFilters | undefined {
+    /** What this start of the app knows already: all of the contexts, or nothing. */
+    getFromMemoryCache(contexts: CoreFilterContext[], site: CoreSite): CoreFilterClassifiedFilters | undefined {
         const remembered = this.contextsCache.get(site.getId());
         const oldest = this.app.isOnline() ? Date.now() - site.getExpirationDelay(CoreSite.FREQUENCY_RARELY) : 0;
         const classified: CoreFilterClassifiedFilters = {};
