@@ -250,9 +250,10 @@ export class AddonModAssignProvider extends AddonModAssignReading {
         { assignid, courseid, onlinetimemodified }: AddonModAssignOfflineSubmissionEntry,
         siteId: string,
     ): Promise<AddonModAssignSubmission | null> {
+        // What was written is not stored yet, so it must not wait for the site.
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
         try {
-            const assign = await this.getAssignmentById(courseid, assignid, { siteId });
-            const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+            const assign = await this.getAssignmentById(courseid, assignid, stored);
             const { lastattempt } = await this.getSubmissionStatus(assignid, stored);
             const submission = this.getSubmissionObjectFromAttempt(assign, lastattempt);
 
