@@ -128,6 +128,9 @@ test('a page in markup shows what a classmate wrote, and beside it what was begu
     await expect(source).toHaveValue('= Ropes and knots =');
     await editor(app).getByRole('button', { name: 'Show' }).click();
     await expect(source).toHaveValue('An hour of work');
+    await editor(app).getByRole('button', { name: 'Save' }).click();
+    await expect(dialog(app)).toContainText('changed on the site');
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
     await editor(app).getByRole('button', { name: 'Show' }).click();
     await expect(source).toHaveValue('= Ropes and knots =');
 });

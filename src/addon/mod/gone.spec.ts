@@ -56,7 +56,7 @@ const kinds: Record<string, (place: Place) => Promise<string | undefined>> = {
     },
     'An assignment': async ({ id, courseid, siteId, userid }) => {
         const offline = TestBed.inject(AddonModAssignOfflineProvider);
-        const times = { onlinetimemodified: 0, timecreated: 5, timemodified: 5 };
+        const times = { onlinetimemodified: 0, seen: null, timecreated: 5, timemodified: 5 };
         const plugindata = { onlinetext_editor: { text: WRITTEN, format: 1, itemid: 0 } };
         await offline.submissions.put(
             { assignid: id, courseid, userid, plugindata, sources: {}, ...times, submitted: 0, submissionstatement: 0 },

@@ -425,6 +425,49 @@ describe('Assignments', () => {
         expect(await getWaiting()).toEqual([]);
     });
 
+    it.each([
+        ['nothing more', undefined, '<p>A bridge</p>'],
+        ['a longer text', '<p>A longer bridge</p>', '<p>A longer bridge</p>'],
+    ])('reach the site with %s after a classmate has only submitted them', async (_kind, text, onSite) => {
+        const name = 'A bridge, built together';
+        const assign = await findAssign(name);
+        const act = async (user: string, call: string, params = {}) =>
+            (await tests.site.control.act(user, `mod_assign_${call}`, params)) as AddonModAssignSubmissionStatus;
+        const findWork = ({ lastattempt }: AddonModAssignSubmissionStatus) => lastattempt!.teamsubmission!;
+        await act('member1', 'save_submission', { assignmentid: assign.id, plugindata: written('<p>A bridge</p>') });
+        const { timemodified } = findWork(await assignments().getSubmissionStatus(assign.id));
+        setOnline(false);
+        if (text) {
+            await assignments().saveSubmission(assign.id, assign.course, written(text), true, timemodified, true);
+        }
+        await assignments().submitForGrading(assign.id, assign.course, true, timemodified);
+        await act('member1', 'submit_for_grading', { assignmentid: assign.id, acceptsubmissionstatement: true });
+        setOnline(true);
+        // A screen may hear of that before the work is sent.
+        const readingStrategy = CoreSitesReadingStrategy.OnlyNetwork;
+        await assignments().getSubmissionStatus(assign.id, { readingStrategy });
+        await syncNow();
+
+        expect(await getRefused(name)).toEqual([]);
+        const status = await act('student', 'get_submission_status', { assignid: assign.id });
+        expect(findWork(status).plugins![0].editorfields![0].text).toBe(onSite);
+        expect(status.lastattempt!.submission!.status).toBe('submitted');
+    });
+
+    it('wait on devices whose table is that of an earlier version', async () => {
+        setOnline(false);
+        await save(LETTER, '<p>Dear Sir</p>');
+        const db = await TestBed.inject(CoreSitesProvider).getSiteDb();
+        await db.execute(`ALTER TABLE ${AddonModAssignOfflineProvider.SUBMISSIONS_TABLE} DROP COLUMN seen`);
+        await db.insertRecord('schema_versions', { name: 'AddonModAssignOfflineProvider', version: 1 });
+        await tests.restart();
+
+        await submit(LETTER);
+        setOnline(true);
+        await syncNow();
+        expect(await getOnSite(LETTER)).toMatchObject({ status: 'submitted', text: '<p>Dear Sir</p>' });
+    });
+
     it('take a correction that changes no letter, though the same words were saved elsewhere meanwhile', async () => {
         setOnline(false);
         await save(LETTER, '<p>Sea weed</p>');

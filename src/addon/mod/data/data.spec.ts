@@ -552,9 +552,9 @@ describe('Databases', () => {
         },
     );
 
-    const openForm = async (module: { id: number; course?: number }, entryId?: number) => {
+    const openForm = async (module: { id: number; course?: number }, entryId?: number, group?: number) => {
         const fixture = TestBed.createComponent(AddonModDataEditPage);
-        const inputs = { cmId: module.id, courseId: module.course, entryId };
+        const inputs = { cmId: module.id, courseId: module.course, entryId, group };
         Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
         fixture.autoDetectChanges();
         const page = fixture.componentInstance;
@@ -616,6 +616,39 @@ describe('Databases', () => {
         await again['work'].allBack();
         expect(again['form'].get(name)?.value).toBe('The tide table');
         expect(again['form'].dirty).toBe(true);
+    });
+
+    it.each(['text', 'file', 'nothing'])('come back for the group for which they were begun: %s', async (begun) => {
+        const { control } = tests.site;
+        const cmid = control.findModule(BOOKS);
+        control.changeModule(cmid, { groupmode: GroupMode.separate });
+        const { groups } = (await control.act('teacher', 'core_group_get_activity_allowed_groups', { cmid })) as {
+            groups: { id: number }[];
+        };
+        const [other, meant] = groups.map(({ id }) => id);
+        control.limitToGroups('student', [other, meant]);
+        const open = async (group: number) => {
+            const page = await openForm(await tests.getModule(BOOKS), undefined, group);
+            await page['work'].allBack();
+
+            return page;
+        };
+        const page = await open(meant);
+        const field = document.querySelector<HTMLInputElement>('input[type=text]')!;
+        if (begun === 'text') {
+            field.value = 'The tide table';
+            field.dispatchEvent(new Event('input', { bubbles: true }));
+            const store = TestBed.inject(CoreEditorOfflineProvider);
+            const name = `f_${page['fields'][0].id}`;
+            await vi.waitUntil(async () => (await store.getDraft('module', cmid, name, { entry: 0 })).drafttext);
+        } else if (begun === 'file') {
+            page['files'].set(1, [{ fileurl: 'https://a.example/tides.pdf', filename: 'tides.pdf' }]);
+            field.dispatchEvent(new Event('core-attachments-change', { bubbles: true }));
+        }
+        await page['draft'].choices.settled();
+        await tests.restart();
+
+        expect((await open(other))['form'].value.group).toBe(begun === 'nothing' ? other : meant);
     });
 
     it('show the ticks that come back to a form, so that the next tap means what people see', async () => {

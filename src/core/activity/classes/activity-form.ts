@@ -215,6 +215,7 @@ export class CoreCourseActivityForm<Row extends object> implements CorePageState
         { module, courseId, errorMessage, announce, stays }: CoreCourseActivityFormPlace,
     ): Promise<boolean> {
         const work = {
+            confirm: () => this.drafts.confirmOlder(this.options.element()),
             send: async () => {
                 try {
                     const isSent = await this.unsaved.send(() => this.drafts.sendForm(this.options.element(), send));

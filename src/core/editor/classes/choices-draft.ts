@@ -59,12 +59,20 @@ export class CoreEditorChoicesDraft<Choices extends object> {
         this.destroyRef.onDestroy(() => this.keeper.ngOnDestroy());
     }
 
-    /** Follows a form whenever it is drawn. To be called while its component is made. */
-    followDrawn(getForm: () => CoreFormRef | false, getIdentity: () => CoreEditorDraftIdentity): void {
+    /**
+     * Follows a form whenever it is drawn. To be called while its component is made.
+     *
+     * @param getStart What an untouched form gives, if that is anything.
+     */
+    followDrawn(
+        getForm: () => CoreFormRef | false,
+        getIdentity: () => CoreEditorDraftIdentity,
+        getStart = (): object => ({}),
+    ): void {
         afterRenderEffect(() => {
             const form = getForm();
             if (form) {
-                untracked(() => void this.follow(form.nativeElement, getIdentity(), {}));
+                untracked(() => void this.follow(form.nativeElement, getIdentity(), getStart()));
             }
         });
     }

@@ -1,4 +1,4 @@
-import { inject, Injectable, OnDestroy, signal } from '@angular/core';
+import { computed, inject, Injectable, OnDestroy, signal } from '@angular/core';
 import type { AbstractControl } from '@angular/forms';
 
 import { CoreEventObserver, CoreEventsProvider } from '@providers/events';
@@ -11,8 +11,10 @@ import {
     ASIDE_SEPARATOR,
     CoreEditorExtraParams,
     CoreEditorOfflineProvider,
+    isOlderThan,
     isSameText,
     joinAsides,
+    turnOlder,
 } from '../providers/editor-offline';
 
 /** How often the user is told that their text is safe, in milliseconds. */
@@ -57,6 +59,11 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     /** What was written before the text changed on the site. */
     readonly aside = signal('');
 
+    /** What stands on the site, as far as the draft knows. */
+    private readonly original = signal<string | null | undefined>(undefined);
+    /** Whether the text was begun before that. Saved, it would take the place of something newer. */
+    readonly isOlder = computed(() => isOlderThan(this.original()));
+
     private readonly drafts = inject(CoreEditorDrafts);
     private readonly events = inject(CoreEventsProvider);
     private readonly store = inject(CoreEditorOfflineProvider);
@@ -66,8 +73,6 @@ export class CoreEditorDraftKeeper implements OnDestroy {
 
     private owner?: CoreEditorDraftOwner;
     private identity?: CoreEditorDraftIdentity;
-    /** What stands on the site, as far as the draft knows. */
-    private originalContent?: string | null;
     private lastDraft?: string | null;
     private saving: Promise<unknown> = Promise.resolve();
     private wasRestored = false;
@@ -88,7 +93,8 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     async start(identity: CoreEditorDraftIdentity, owner: CoreEditorDraftOwner): Promise<void> {
         this.identity = identity;
         this.owner = owner;
-        this.originalContent = this.lastDraft = owner.start ?? owner.control.value;
+        this.lastDraft = owner.start ?? owner.control.value;
+        this.original.set(this.lastDraft);
         const restoring = this.restoreDraft();
         this.withdraw = this.drafts.add(this);
         this.newsTimer = setInterval(() => void this.tellNews(), DRAFT_AUTOSAVE_FREQUENCY);
@@ -163,7 +169,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     takeUp(): void {
         if (this.isGivenUp) {
             this.isGivenUp = this.isFinished = false;
-            this.lastDraft = this.originalContent;
+            this.lastDraft = this.original();
             void this.save();
         }
     }
@@ -195,15 +201,15 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         if (!this.identity) {
             return true;
         }
-        const isBegun = !this.isFinished && !!previous?.trim() && !isSameText(previous, this.originalContent);
-        if (this.wasRestored && isSameText(text, this.originalContent)) {
+        const isBegun = !this.isFinished && !!previous?.trim() && !isSameText(previous, this.original());
+        if (this.wasRestored && isSameText(text, this.original())) {
             return false;
         }
         if (isBegun && text?.trim() && !isSameText(previous, text)) {
             void this.putAside(previous!);
         }
 
-        this.originalContent = text;
+        this.original.set(text);
         this.infoMessage.set(undefined);
         if (this.isRestoring()) {
             this.lastDraft = text;
@@ -220,6 +226,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
     async takeAside(): Promise<void> {
         const aside = this.aside();
         this.aside.set(this.owner!.control.value ?? '');
+        this.original.update(turnOlder);
         this.owner!.showDraft(aside);
         this.textChanged();
         if (!(await this.save())) {
@@ -227,7 +234,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
             return;
         }
         // The site has its own text.
-        await this.storeAside(isSameText(this.aside(), this.originalContent) ? '' : this.aside());
+        await this.storeAside(isSameText(this.aside(), this.original()) ? '' : this.aside());
     }
 
     async forgetAside(): Promise<void> {
@@ -280,7 +287,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
                 elementId,
                 extraParams,
                 this.pageInstance,
-                this.originalContent,
+                this.original(),
                 this.siteId,
             ),
         );
@@ -296,9 +303,6 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         if (!emptyTexts.includes(text)) {
             this.lastDraft = text;
         }
-        if (isNews) {
-            this.originalContent = draft!.originalcontent;
-        }
         if (owner.hasChanged?.()) {
             if (isNews) {
                 await this.putAside(text);
@@ -312,8 +316,12 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.isRestoring.set(false);
         if (isNews) {
             this.wasRestored = true;
+            this.original.set(draft!.originalcontent);
+            if (this.isOlder() && !aside) {
+                this.showAside(owner.control.value ?? '');
+            }
             owner.showDraft(text);
-            if (!isSame(text, this.originalContent)) {
+            if (!isSame(text, this.original())) {
                 this.showMessage('core.editor.textrecovered', RESTORE_MESSAGE_CLEAR_TIME);
             }
         }
@@ -344,7 +352,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
                 extraParams,
                 this.pageInstance,
                 text,
-                this.originalContent,
+                this.original(),
                 this.siteId,
             );
             this.hasNews = true;
@@ -375,7 +383,7 @@ export class CoreEditorDraftKeeper implements OnDestroy {
         this.lastDraft = this.owner!.control.value;
         if (!isGivenUp) {
             // Whoever goes on writing starts from here.
-            this.originalContent = this.lastDraft;
+            this.original.set(this.lastDraft);
         }
         const { contextLevel, contextInstanceId, elementId, extraParams } = this.identity!;
         const deletion = this.utils.ignoreErrors(

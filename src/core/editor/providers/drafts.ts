@@ -1,13 +1,18 @@
-import { Service } from '@angular/core';
+import { inject, Service } from '@angular/core';
 import type { AbstractControl } from '@angular/forms';
+import { TranslateService } from '@ngx-translate/core';
 import { Subject } from 'rxjs';
 
 import { endSentForm } from '@navigation/unsaved-form';
 import type { CoreOutboxDraft } from '@providers/sync/outbox';
+import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import type { CoreFormRef } from '@providers/utils/dom-types';
 
 import type { CoreEditorDraftKeeper } from '../classes/draft-keeper';
 import { beginsWith } from './editor-offline';
+
+/** What people are told of a text on the site that is newer than the one they write on. */
+export const NEWER_TEXT = 'core.course.warningmanualcompletionmodified';
 
 /** Lets what was written be sent together with its drafts. */
 @Service()
@@ -15,6 +20,8 @@ export class CoreEditorDrafts {
     /** Messages that arrived and that nothing but a draft held. */
     readonly arrived = new Subject<{ sender: object; address?: string; text: string }>();
 
+    private readonly domUtils = inject(CoreDomUtilsProvider);
+    private readonly translate = inject(TranslateService);
     private readonly keepers = new Set<CoreEditorDraftKeeper>();
     /** What is on its way back to open forms, and the element that will show it. */
     private readonly returning = new Map<Promise<unknown>, Element>();
@@ -45,6 +52,14 @@ export class CoreEditorDrafts {
         const find = () => [...this.returning].filter(([, element]) => form?.nativeElement.contains(element));
         for (let found = find(); found.length; found = find()) {
             await Promise.allSettled(found.map(([returning]) => returning));
+        }
+    }
+
+    /** Asks whoever is about to save an older text in the place of a newer one. Fails if they do not want that. */
+    async confirmOlder(form: CoreFormRef): Promise<void> {
+        if ([...this.keepers].some((keeper) => keeper.isIn(form?.nativeElement) && keeper.isOlder())) {
+            const [news, question] = [NEWER_TEXT, 'core.areyousure'].map((key): string => this.translate.instant(key));
+            await this.domUtils.showConfirm(news, question);
         }
     }
 

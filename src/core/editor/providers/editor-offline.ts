@@ -18,6 +18,9 @@ const ASIDE = '#aside';
 /** Stands between texts that were put aside one after the other. */
 export const ASIDE_SEPARATOR = '\n<hr>\n';
 
+/** Begins what a draft keeps of the site's text if it was begun before that, and the user has gone on with it all the same. */
+const OLDER = '<!--older-->';
+
 /** The id under which a form keeps what is chosen beside its texts. */
 export const CHOICES_ID = 'choices';
 
@@ -170,8 +173,9 @@ export class CoreEditorOfflineProvider {
                 if (!isUntouched && !isSameStart) {
                     await this.putAside(db, key, entry.drafttext);
                 }
-                draft.originalcontent = originalContent;
-                draft.drafttext = isSameStart && !isUntouched ? entry.drafttext : '';
+                const isKept = isSameStart && !isUntouched;
+                draft.originalcontent = isKept ? entry.originalcontent : originalContent;
+                draft.drafttext = isKept ? entry.drafttext : '';
             }
             await this.utils.ignoreErrors(db.insertRecord(DRAFT_TABLE, draft).then(() => this.lastWords.drop(name)));
 
@@ -331,6 +335,13 @@ export function joinAsides(earlier: string | undefined, text: string): string {
     return earlier && !text.includes(earlier) ? `${earlier}${ASIDE_SEPARATOR}${text}` : text;
 }
 
+/** Whether a draft was begun before the text of the site that it keeps. */
+export const isOlderThan = (original?: string | null): boolean => !!original?.startsWith(OLDER);
+
+/** Notes that of a draft, or the opposite. Where the site has no text there is nothing newer. */
+export const turnOlder = (original?: string | null): string | null | undefined =>
+    isOlderThan(original) ? original!.slice(OLDER.length) : original && `${OLDER}${original}`;
+
 /** Whether two texts of a site say the same, however each is written. */
 export function isSameText(one?: string | null, other?: string | null): boolean {
     return one === other || normalise(one) === normalise(other);
@@ -343,7 +354,7 @@ export function beginsWith(text: string | undefined, start: string): boolean {
 
 function normalise(html?: string | null): string {
     const box = document.implementation.createHTMLDocument('').createElement('div');
-    box.innerHTML = html ?? '';
+    box.innerHTML = (html ?? '').replace(OLDER, '');
 
     return box.innerHTML.replace(/(?:\s|&nbsp;)+/g, ' ').trim();
 }

@@ -223,6 +223,9 @@ export class AddonCalendarEditEventPage implements OnInit {
 
             return;
         }
+        if (!(await this.utils.promiseWorks(this.drafts.confirmOlder(this.formElement())))) {
+            return;
+        }
         const loading = this.domUtils.showModalLoading('core.sending', true);
         try {
             const isSent = await this.drafts.sendForm(this.formElement(), (draft) =>

@@ -3,10 +3,11 @@ import { inject, Service } from '@angular/core';
 import { CoreFileProvider } from '@providers/file';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreOfflineColumn, CoreOfflineRow, CoreOfflineTable, integer, json, real, text } from '@providers/sync/offline-table';
+import { promiseWorks } from '@providers/utils/promises';
 import { getLastSecond } from '@providers/utils/time';
 
 import type { AddonModAssignPluginSources } from '../classes/submission-handler';
-import type { AddonModAssignGradeValue, AddonModAssignPluginData } from './records';
+import type { AddonModAssignGradeValue, AddonModAssignPluginData, AddonModAssignSubmission } from './records';
 
 /** A submission that waits to be sent. Times are seconds. */
 export type AddonModAssignOfflineSubmissionEntry = CoreOfflineRow<AddonModAssignOfflineProvider['submissions']>;
@@ -48,9 +49,21 @@ export class AddonModAssignOfflineProvider {
             submitted: integer,
             /** 1 if the student accepted the statement. */
             submissionstatement: integer,
+            /** The submission as the student knew it then. Nothing where that is not known. */
+            seen: json<AddonModAssignSubmission | null>(),
         },
         ['assignid', 'userid'],
-        { name: 'AddonModAssignOfflineProvider', version: 1 },
+        {
+            name: 'AddonModAssignOfflineProvider',
+            version: 2,
+            migrate: async (db) => {
+                const table = AddonModAssignOfflineProvider.SUBMISSIONS_TABLE;
+                // A new table has it, and so has one whose migration was stopped.
+                if (!(await promiseWorks(db.execute(`SELECT seen FROM ${table} LIMIT 1`)))) {
+                    await db.execute(`ALTER TABLE ${table} ADD COLUMN seen TEXT DEFAULT 'null'`);
+                }
+            },
+        },
     );
 
     readonly grades = new CoreOfflineTable(
@@ -142,6 +155,7 @@ export class AddonModAssignOfflineProvider {
             timemodified: getLastSecond(),
             submitted: Number(isSubmitted),
             submissionstatement: 0,
+            seen: earlier?.seen ?? null,
         };
     }
 

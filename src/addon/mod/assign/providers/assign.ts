@@ -18,7 +18,7 @@ import {
 } from './assign-offline';
 import { AddonModAssignReading } from './assign-reading';
 import { AddonModAssignSync } from './assign-sync';
-import type { AddonModAssignPluginData } from './records';
+import type { AddonModAssignPluginData, AddonModAssignSubmission } from './records';
 import { getGradedDate, GradingStatus, SubmissionStatus } from './statuses';
 
 /** With what a form began is only for the app to compare. */
@@ -226,8 +226,13 @@ export class AddonModAssignProvider extends AddonModAssignReading {
      * What is refused while somebody waits leaves its table without a trace, since the form still shows it. Who submits for grading has no
      * such form: so the row is put back, to be refused again while nobody waits. Then it stays readable in the assignment.
      */
-    private async handIn(row: AddonModAssignOfflineSubmissionEntry, siteId: string, draft?: CoreOutboxDraft): Promise<boolean> {
+    private async handIn(
+        handed: AddonModAssignOfflineSubmissionEntry,
+        siteId: string,
+        draft?: CoreOutboxDraft,
+    ): Promise<boolean> {
         const sync = AddonModAssignSync.instance;
+        const row = { ...handed, seen: handed.seen ?? (await this.findSeen(handed, siteId)) };
         try {
             return (await sync.submissions.submit(row, siteId, undefined, draft)).sent;
         } catch (error) {
@@ -237,6 +242,24 @@ export class AddonModAssignProvider extends AddonModAssignReading {
                 void sync.submissions.syncSite(siteId).catch(() => undefined);
             }
             throw error;
+        }
+    }
+
+    /** The submission that a student has seen: until theirs is sent, the site may tell of another one. */
+    private async findSeen(
+        { assignid, courseid, onlinetimemodified }: AddonModAssignOfflineSubmissionEntry,
+        siteId: string,
+    ): Promise<AddonModAssignSubmission | null> {
+        // What was written is not stored yet, so it must not wait for the site.
+        const stored = { siteId, readingStrategy: CoreSitesReadingStrategy.OnlyCache };
+        try {
+            const assign = await this.getAssignmentById(courseid, assignid, stored);
+            const { lastattempt } = await this.getSubmissionStatus(assignid, stored);
+            const submission = this.getSubmissionObjectFromAttempt(assign, lastattempt);
+
+            return submission?.timemodified === onlinetimemodified ? submission : null;
+        } catch {
+            return null;
         }
     }
 

@@ -20,6 +20,7 @@ import type {
     AddonModAssignAssign,
     AddonModAssignPlugin,
     AddonModAssignPluginData,
+    AddonModAssignSubmission,
     AddonModAssignSubmissionStatus,
 } from './records';
 import { getSubmissionObjectFromAttempt, SubmissionStatus } from './statuses';
@@ -50,11 +51,12 @@ export class AddonModAssignSubmissionSender {
         const mustBeSubmitted = this.mustBeSubmitted(assign, status, row);
         const getTime = ({ lastattempt }: AddonModAssignSubmissionStatus) =>
             getSubmissionObjectFromAttempt(assign, lastattempt)?.timemodified ?? 0;
+        const isSeen = isSameWork(row.seen, getSubmissionObjectFromAttempt(assign, status.lastattempt));
 
         let isFirstTry = false;
         const savedTime = await sending.once('saved', async () => {
             isFirstTry = true;
-            if (await this.isSaved(assign, row, getTime(status), sending)) {
+            if (await this.isSaved(assign, row, isSeen || getTime(status) === row.onlinetimemodified, sending)) {
                 return getTime(status);
             }
             await this.save(assign, status, row, sending);
@@ -64,7 +66,8 @@ export class AddonModAssignSubmissionSender {
         });
 
         if (mustBeSubmitted) {
-            if (!isFirstTry && savedTime !== undefined && savedTime !== getTime(status)) {
+            const isSaved = isSeen || (hasContent(row) && this.isOnSite(assign, status, row, true));
+            if (!isFirstTry && savedTime !== undefined && savedTime !== getTime(status) && !isSaved) {
                 // Somebody else has gone on with it since it was saved.
                 throw this.createConflict();
             }
@@ -156,10 +159,10 @@ export class AddonModAssignSubmissionSender {
     private async isSaved(
         assign: AddonModAssignAssign,
         row: Row,
-        timeOnSite: number,
+        isSeen: boolean,
         { siteId, wasTaken }: CoreOutboxSending<Row>,
     ): Promise<boolean> {
-        if (timeOnSite === row.onlinetimemodified) {
+        if (isSeen) {
             return !hasContent(row);
         }
         if (wasTaken && hasFiles(row)) {
@@ -254,6 +257,10 @@ export class AddonModAssignSubmissionSender {
         return this.textUtils.cleanTags(html).replace(/\s+/g, '') + pictures.join('').toLowerCase();
     }
 }
+
+/** Where all of a group have to submit their work, the word of each makes it newer, though nobody has changed it. */
+const isSameWork = (one: AddonModAssignSubmission | null, other?: AddonModAssignSubmission): boolean =>
+    !!one?.plugins && one.id === other?.id && JSON.stringify(one.plugins) === JSON.stringify(other.plugins);
 
 const isRecord = (data: unknown): data is Record<string, unknown> => !!data && typeof data === 'object';
 export const isText = (data: unknown): data is { text: string; shown?: string } =>

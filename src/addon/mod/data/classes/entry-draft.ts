@@ -24,12 +24,18 @@ export class AddonModDataEntryDraft {
         private readonly form: FormGroup,
         /** The groups that a new entry may belong to. */
         private readonly getGroups: () => number[],
+        private readonly isBegun: () => boolean,
     ) {}
 
     /** To be called when the form is filled. */
     begin(isNew: boolean): void {
         this.start = this.form.getRawValue();
         this.isNew = isNew;
+    }
+
+    /** What an untouched form gives. */
+    getStart(): Changes {
+        return { group: { value: this.start['group'] } };
     }
 
     takeAside(): void {
@@ -51,8 +57,9 @@ export class AddonModDataEntryDraft {
         return {
             ...this.overtaken(),
             ...Object.fromEntries(changes.map(([name, { value }]) => [name, { value, start: this.start[name] }])),
-            // Next time the form may begin with another one.
-            ...(this.form.dirty && { group: { value: group } }),
+            // Next time the form may begin with another one. It is kept as soon as anything is begun.
+            group: { value: group },
+            ...(this.isBegun() && { isBegun: { value: true } }),
         };
     }
 

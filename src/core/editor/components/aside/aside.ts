@@ -5,11 +5,13 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { promiseWorks } from '@providers/utils/promises';
 
+import { NEWER_TEXT } from '../../providers/drafts';
+
 /** Offers what was written in a field before its text changed on the site. */
 @Component({
     selector: 'core-editor-aside',
     template: `
-        <span>{{ 'core.draftkept' | translate }}</span>
+        <span>{{ (drafts().isOlder?.() ? NEWER_TEXT : 'core.draftkept') | translate }}</span>
         <ion-button fill="clear" (click)="drafts().takeAside()">{{ 'core.show' | translate }}</ion-button>
         <ion-button fill="clear" (click)="discard()">{{ 'core.discard' | translate }}</ion-button>
     `,
@@ -31,7 +33,8 @@ import { promiseWorks } from '@providers/utils/promises';
     imports: [IonButton, TranslatePipe],
 })
 export class CoreEditorAsideComponent {
-    readonly drafts = input.required<{ takeAside(): unknown; forgetAside(): unknown }>();
+    readonly drafts = input.required<{ takeAside(): unknown; forgetAside(): unknown; isOlder?(): boolean }>();
+    protected readonly NEWER_TEXT = NEWER_TEXT;
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
 

@@ -61,6 +61,47 @@ describe('The text of a submission', () => {
         expect(await readSite(assignment.id)).toEqual(['<p>Dear Sir</p>']);
     });
 
+    it('takes the place of what others have written since only if the student wants that, also after a stop of the app', async () => {
+        const assignment = await findAssignment();
+        const saveElsewhere = (text: string) =>
+            tests.site.control.act('student', 'mod_assign_save_submission', {
+                assignmentid: assignment.id,
+                plugindata: { onlinetext_editor: { text, format: 1, itemid: 0 } },
+            });
+        const open = async () => {
+            const { componentInstance, nativeElement } = openForm(assignment);
+            const element = nativeElement as HTMLElement;
+            await vi.waitUntil(() => element.querySelector('core-editor-aside'));
+
+            return { element, save: () => componentInstance['save']() };
+        };
+        const press = async (button: string) => {
+            const question = await TestBed.inject(TestOverlays).nextAlert();
+            expect(question.textContent).toContain('changed on the site');
+            await question.press(button);
+        };
+        await saveElsewhere('<p>One</p>');
+        await writeInEditor(openForm(assignment).nativeElement, 'One, and mine');
+        await tests.restart();
+        await saveElsewhere('<p>One</p><p>Two</p>');
+
+        const { element, save } = await open();
+        element.querySelector<HTMLElement>('core-editor-aside ion-button')!.click();
+        await vi.waitUntil(() => element.textContent.includes('changed on the site'));
+        const saving = save();
+        await press('Cancel');
+        await saving;
+        expect(await readSite(assignment.id)).toEqual(['<p>One</p><p>Two</p>']);
+        await tests.restart();
+
+        const again = await open();
+        expect(again.element.querySelector('[role=textbox]')?.textContent).toBe('One, and mine');
+        const savingAgain = again.save();
+        await press('OK');
+        await savingAgain;
+        expect(await readSite(assignment.id)).toEqual(['<p>One, and mine</p>']);
+    });
+
     it('is not lost unasked beside a part of the form that does not come', async () => {
         const plugins = TestBed.inject(AddonModAssignSubmissionDelegate);
         const getComponent = plugins.getComponentForPlugin.bind(plugins);

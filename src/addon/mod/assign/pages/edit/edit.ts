@@ -251,6 +251,7 @@ export class AddonModAssignEditPage implements OnInit {
         if (this.submissionStatement() && !this.utils.isTrueOrOne(inputData['submissionstatement'])) {
             throw this.translate.instant('addon.mod_assign.acceptsubmissionstatement');
         }
+        await this.drafts.confirmOlder(this.formElement());
         const loading = this.domUtils.showModalLoading();
         const size = await this.helper.getSubmissionSizeForEdit(assign, submission, inputData).catch(() => -1);
         loading.dismiss();

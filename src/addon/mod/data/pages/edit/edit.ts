@@ -128,15 +128,23 @@ export class AddonModDataEditPage implements OnInit {
     /** By the id of the field. */
     private readonly files = new Map<number, CoreAttachment[]>();
 
-    protected readonly draft = new AddonModDataEntryDraft(this.form, () => this.groupInfo()?.groups.map(({ id }) => id) ?? []);
+    protected readonly draft = new AddonModDataEntryDraft(
+        this.form,
+        () => this.groupInfo()?.groups.map(({ id }) => id) ?? [],
+        () => this.isBegun(),
+    );
 
     constructor() {
-        this.draft.choices.followDrawn(this.formElement, () => ({
-            contextLevel: 'module',
-            contextInstanceId: this.cmId(),
-            elementId: CHOICES_ID,
-            extraParams: { entry: Number(this.entryId() ?? 0) },
-        }));
+        this.draft.choices.followDrawn(
+            this.formElement,
+            () => ({
+                contextLevel: 'module',
+                contextInstanceId: this.cmId(),
+                elementId: CHOICES_ID,
+                extraParams: { entry: Number(this.entryId() ?? 0) },
+            }),
+            () => this.draft.getStart(),
+        );
     }
 
     async ngOnInit(): Promise<void> {
@@ -151,6 +159,10 @@ export class AddonModDataEditPage implements OnInit {
         this.work.files.splice(0, this.work.files.length, ...[...this.files.values()].flat());
     }
 
+    private isBegun(): boolean {
+        return this.form.dirty || this.uploader.areFileListDifferent(this.work.files, this.originalFiles);
+    }
+
     protected setGroup(groupId: number): void {
         this.form.controls.group.setValue(groupId);
         this.form.markAsDirty();
@@ -158,7 +170,7 @@ export class AddonModDataEditPage implements OnInit {
 
     protected async save(): Promise<void> {
         await this.work.allBack();
-        if (!this.form.dirty && !this.uploader.areFileListDifferent(this.work.files, this.originalFiles)) {
+        if (!this.isBegun()) {
             await (this.entryId()
                 ? this.nav.leave(this.page)
                 : this.domUtils.showErrorModal('addon.mod_data.emptyaddform', true));

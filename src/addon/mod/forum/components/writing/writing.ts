@@ -239,7 +239,8 @@ export class AddonModForumWritingComponent implements OnChanges, OnInit, AfterVi
                 throw error;
             }
         };
-        await this.sender.send({ ...work, send: sendForm }, { id: cmid, modname: 'forum' }, course, this.siteId);
+        const confirm = () => this.drafts.confirmOlder(this.formElement());
+        await this.sender.send({ ...work, confirm, send: sendForm }, { id: cmid, modname: 'forum' }, course, this.siteId);
     }
 
     /** It was sent before it could be changed. */
