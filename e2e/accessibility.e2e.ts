@@ -122,4 +122,14 @@ test('the keyboard alone leads from a row of a list to what it opens beside it, 
 
     await app.keyboard.press('Shift+Tab');
     await expect(row).toBeFocused();
+
+    // A screen reader presses for people what it has given the focus to, and counts no clicks.
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.getByRole('button', { name: 'Start a discussion' }).evaluate((button) => {
+        button.focus();
+        for (const type of ['mousedown', 'mouseup', 'click']) {
+            button.dispatchEvent(new MouseEvent(type, { bubbles: true, composed: true, cancelable: true }));
+        }
+    });
+    await expect(app.locator('page-addon-mod-forum-new-discussion')).toBeFocused();
 });

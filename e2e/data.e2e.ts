@@ -212,6 +212,8 @@ test('a teacher approves, and deletes what a link led to', async ({ app, site })
     const lettuce = list.getByRole('row').filter({ hasText: 'Sea lettuce' });
     await lettuce.getByRole('button', { name: 'Approve', exact: true }).click();
     await expect(lettuce.getByRole('button', { name: 'Take back the approval' })).toBeVisible();
+    // The next entry is the next to be looked at.
+    await expect(list.getByRole('row').filter({ hasText: 'Sugar kelp' })).toBeFocused();
 
     const address = (await lettuce.getByRole('link', { name: 'Sea lettuce' }).getAttribute('href'))!;
     await followLink(app, address, pageOf(app, 'entry').getByRole('heading', { name: 'Sea lettuce' }));

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 
 import { computer, phone } from './devices.ts';
-import { addSite, demoPassword, expect, fillIn, screen, test } from './support.ts';
+import { addSite, demoPassword, dialog, expect, fillIn, launch, openActivity, screen, test } from './support.ts';
 
 // In a small window, where pages cover each other.
 test.use({ ...computer, viewport: phone.viewport });
@@ -127,4 +127,84 @@ test('Return that only ends a word, as in Japanese, does not leave the field', a
     await expect(name).toBeFocused();
     await fillIn(app, 'teacher');
     await expect(screen(app, 'mainmenu')).toBeVisible();
+});
+
+test('who presses what then goes away, or goes grey, goes on beside it', async ({ app, site }) => {
+    const agree = async (name: string) => {
+        await expect(dialog(app).locator(':focus')).toHaveCount(1);
+        await press(app, dialog(app).getByRole('button', { name, exact: true }));
+    };
+
+    await test.step('a wrong password', async () => {
+        await expect(app.getByLabel('Site address')).toBeFocused();
+        await app.keyboard.type(site.url);
+        await app.keyboard.press('Enter');
+        await expect(app.getByLabel('Username')).toBeFocused();
+        await app.keyboard.type('student');
+        const password = app.getByLabel('Password', { exact: true });
+        await stepTo(app, password);
+        await app.keyboard.type('wrong');
+        await app.keyboard.press('Enter');
+        await agree('OK');
+        await expect(password).toBeFocused();
+        await fillIn(app, 'student');
+        await expect(screen(app, 'mainmenu')).toBeVisible();
+    });
+
+    await test.step('a reply', async () => {
+        await launch(app, site.control.findAddress('What did you find?'));
+        await press(app, app.getByRole('button', { name: /^A crab without a shell/ }));
+        const discussion = screen(app, 'addon-mod-forum-discussion');
+        const reply = discussion.getByRole('button', { name: 'Reply' }).first();
+        const field = discussion.locator('[contenteditable=true]');
+        await press(app, reply);
+        await expect(field).toBeFocused();
+        await press(app, discussion.getByRole('button', { name: 'Cancel' }));
+        await expect(reply).toBeFocused();
+        await app.keyboard.press('Enter');
+        await expect(field).toBeFocused();
+        await app.keyboard.type('I saw one too.');
+        await press(app, discussion.getByRole('button', { name: 'Send', exact: true }));
+        await expect(app.getByRole('status').filter({ hasText: /^Done$/ })).toBeAttached();
+        await expect(reply).toBeFocused();
+    });
+
+    await test.step('a message', async () => {
+        await launch(app, `${site.url}/message/index.php?id=3`);
+        const talk = screen(app, 'addon-messages-discussion');
+        const field = talk.getByRole('textbox');
+        await stepTo(app, field);
+        await app.keyboard.type('Hello');
+        await press(app, talk.getByRole('button', { name: 'Send' }));
+        await expect(field).toHaveValue('');
+        await expect(field).toBeFocused();
+    });
+
+    await test.step('files, and work that is handed in', async () => {
+        const page = await openActivity(app, site, 'A letter to the harbour master');
+        await press(app, page.getByRole('button', { name: 'Add your work' }));
+        const form = app.locator('page-addon-mod-assign-edit');
+        for (const name of ['a.txt', 'b.txt', 'c.txt']) {
+            await form.getByRole('button', { name: 'Add file' }).click();
+            const choosing = app.waitForEvent('filechooser');
+            await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
+            await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(name) });
+            await expect(form.getByText(name)).toBeVisible();
+        }
+        for (const [name, next] of [
+            ['b.txt', /^c.txt/],
+            ['c.txt', 'Add file'],
+        ] as const) {
+            await press(app, form.getByRole('button', { name: `Delete: ${name}` }));
+            await agree('Delete');
+            await expect(form.getByRole('button', { name: next })).toBeFocused();
+        }
+        await press(app, form.getByRole('button', { name: 'Save', exact: true }), 'Enter', 'Shift+Tab');
+        await agree('OK');
+        await page.getByLabel('This is my own work').check();
+        await press(app, page.getByRole('button', { name: 'Submit for grading' }));
+        await agree('OK');
+        await expect(page.getByRole('button', { name: 'Submit for grading' })).toHaveCount(0);
+        await expect(page.locator('ion-content :focus')).toHaveCount(1);
+    });
 });

@@ -3,37 +3,39 @@ import { leadTo } from '@singletons/lead-to';
 
 import { showIconTitles } from './icon-titles';
 import { COVER } from './nav-controller';
+import { CoreUsedControl, isControl, isField } from './used-control';
 
 const PAGE = '.ion-page';
 const TITLE = 'ion-title, h1';
-const CONTROL = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable="true"]';
-const TYPING = 'textarea, [contenteditable="true"], input:not([type=checkbox], [type=radio], [type=button], [type=submit])';
 /** Overlays that hold a control of the page below them while they are open, and give it back. */
 const OVERLAYS = ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover'];
 
 const isCover = (event: Event) => (event as CustomEvent).detail === COVER;
 
+/** A field would open the keyboard of a phone. */
+const isWelcome = (control: Element) => !isField(control) || !window.matchMedia('(pointer: coarse)').matches;
+
 /**
  * Leads those who cannot see the screen, or have no pointer, along with it: to the title of the page that opens, and back to the control
- * that they used last where they return. That title is the page's heading, and the window is called after it as well.
+ * that they used last where they return, or to what stands in its place. That title is the page's heading, and the window is called after
+ * it as well.
  */
 export class CorePageFocus {
-    private readonly lastUsed = new WeakMap<Element, HTMLElement>();
+    private readonly lastUsed = new WeakMap<Element, CoreUsedControl>();
     /** Pages on their way out, which can still be seen. */
     private readonly left = new WeakSet<Element>();
     private readonly titleChanges = new MutationObserver(() => this.nameWindow());
     /** A page that opens again may take away what it gives the focus back to, for good or until it has heard what is new. */
     private readonly changes = new MutationObserver(() => {
-        if (this.restored?.isConnected) {
-            if (this.standIn) {
-                this.restored.focus({ preventScroll: true });
-            }
-        } else if (!this.standIn) {
+        if (this.standIn) {
+            this.goOnFrom(this.watched!);
+        } else if (!this.watched?.element.isConnected) {
             this.follow();
         }
     });
-    private restored?: HTMLElement;
-    /** The title that has the focus until the control is there again, or people go on from it. */
+    private used?: CoreUsedControl;
+    private watched?: CoreUsedControl;
+    /** What has the focus until the control is there again, or people go on from it: the title, or the body. */
     private standIn?: HTMLElement;
     private title?: HTMLElement;
     private isAwaited = false;
@@ -44,6 +46,13 @@ export class CorePageFocus {
         // Not every browser gives the focus to what is tapped.
         listen('focusin', (event) => this.noteUsed(event));
         listen('click', (event) => this.noteUsed(event));
+        listen('focusout', (event) => {
+            const { used } = this;
+            if (used?.isPressed && used.element === event.composedPath()[0]) {
+                // By then it is known where the focus went.
+                setTimeout(() => this.leave(used));
+            }
+        });
         listen('ionViewWillLeave', (event) => !isCover(event) && this.left.add(event.target as Element));
         listen('ionViewWillEnter', (event) => !isCover(event) && this.left.delete(event.target as Element));
         for (const name of ['ionViewDidEnter', 'ionViewDidLeave', ...OVERLAYS.map((overlay) => `ion${overlay}DidDismiss`)]) {
@@ -56,16 +65,30 @@ export class CorePageFocus {
     private noteUsed(event: Event): void {
         const path = event.composedPath().filter((element) => element instanceof HTMLElement);
         const page = path.find((element) => element.matches(PAGE));
-        const control = path.find((element) => element.matches(CONTROL));
-        if (control && control === this.standIn) {
+        const control = path.find(isControl);
+        // To send a form, the toolkit clicks a hidden button, and so do browsers when somebody presses Return in a field.
+        if (control && (control === this.standIn || !control.getClientRects().length)) {
             return;
         }
         this.standIn = undefined;
-        if (control !== this.restored) {
+        if (control !== this.watched?.element) {
             this.changes.disconnect();
         }
         if (page && control && control !== page && page.contains((control.getRootNode() as ShadowRoot).host ?? control)) {
-            this.lastUsed.set(page, control);
+            // The focus alone, as it comes back from an overlay, makes nothing of how it was used.
+            if (event.type === 'click' || this.lastUsed.get(page)?.element !== control) {
+                this.used = new CoreUsedControl(control, page, event);
+                this.lastUsed.set(page, this.used);
+            }
+        }
+    }
+
+    /** What was pressed has vanished or gone grey, and the focus with it. */
+    private leave(used: CoreUsedControl): void {
+        if (document.activeElement === document.body && !used.isUsable() && !this.isGone(used.page)) {
+            this.watch(used);
+            this.standIn = document.body;
+            this.goOnFrom(used);
         }
     }
 
@@ -128,20 +151,35 @@ export class CorePageFocus {
 
     private focus(title: HTMLElement | undefined): void {
         const page = title?.closest(PAGE);
-        const control = page && this.lastUsed.get(page);
-        // A field would open the keyboard of a phone.
-        const isWelcome = !control?.matches(TYPING) || !window.matchMedia('(pointer: coarse)').matches;
-        if (control && isWelcome) {
-            this.changes.disconnect();
-            this.restored = control;
-            this.changes.observe(page!, { subtree: true, childList: true });
-            control.focus({ preventScroll: true });
+        const used = page && this.lastUsed.get(page);
+        if (used && isWelcome(used.element)) {
+            this.watch(used);
+            this.goOnFrom(used);
             if (document.activeElement !== document.body && !this.isGone(document.activeElement!)) {
                 return;
             }
-            this.standIn = control.isConnected ? undefined : title;
+            this.standIn = title;
         }
         leadTo(title);
+    }
+
+    private goOnFrom(used: CoreUsedControl): void {
+        const place = used.findPlace();
+        if (!place || !isWelcome(place)) {
+            return;
+        }
+        if (place === used.element || isField(place)) {
+            place.focus({ preventScroll: true });
+        } else {
+            leadTo(place);
+        }
+    }
+
+    private watch(used: CoreUsedControl): void {
+        this.changes.disconnect();
+        this.watched = used;
+        const attributeFilter = ['aria-busy', 'disabled', 'inert'];
+        this.changes.observe(used.page, { subtree: true, childList: true, attributeFilter });
     }
 
     private nameWindow(): void {

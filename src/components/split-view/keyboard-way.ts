@@ -1,16 +1,18 @@
 const ROW = 'ion-item';
 
 /**
- * Leads people with a keyboard from the row of a list to the item that it opens beside it, and back to that row: hundreds of others
- * may lie between them.
+ * Leads people with a keyboard or a screen reader from the row of a list to the item that it opens beside it, and back to that row:
+ * hundreds of others may lie between them.
  */
 export class CoreSplitViewKeyboardWay {
     private isGoingBack = false;
+    private pressed?: Element;
 
     constructor(
         private readonly host: HTMLElement,
         private readonly details: HTMLElement,
     ) {
+        host.addEventListener('click', (event) => this.notePressed(event), true);
         details.addEventListener('keydown', ({ key, shiftKey }) => (this.isGoingBack = key === 'Tab' && shiftKey));
         host.addEventListener('focusin', ({ target, relatedTarget }) => {
             const cameFromItem = this.isGoingBack && details.contains(relatedTarget as Node | null);
@@ -24,9 +26,14 @@ export class CoreSplitViewKeyboardWay {
         });
     }
 
-    /** Whether somebody has chosen a row with the keyboard. Those with a mouse stay where they are. */
+    /** Whether somebody has pressed a row or a button of the list without a pointer. Those with a mouse stay where they are. */
     isTaken(): boolean {
-        return !!document.activeElement?.matches(`${ROW}.ion-focused`) && this.isInList(document.activeElement);
+        return !!this.pressed?.matches(':focus') && this.isInList(document.activeElement);
+    }
+
+    /** What opens now does so by itself. */
+    leave(): void {
+        this.pressed = undefined;
     }
 
     /** The next stop of the keyboard is the first control of the item. */
@@ -36,6 +43,12 @@ export class CoreSplitViewKeyboardWay {
             page.tabIndex = -1;
             page.focus({ preventScroll: true });
         }
+    }
+
+    private notePressed(event: MouseEvent): void {
+        // Neither keys nor screen readers count clicks. After a search, the first result opens by itself.
+        const isChosen = !event.detail && !(event.target as Element).closest('form');
+        this.pressed = isChosen ? (event.composedPath()[0] as Element) : undefined;
     }
 
     private isInList(element: Element | null): boolean {

@@ -117,6 +117,7 @@ export class CoreSplitViewComponent<Item = unknown> extends CoreSplitViewRef {
             // Who turns a phone later has opened nothing: what opened by itself would count as read.
             hasCome = true;
             if (untracked(() => this.isOn()) && !this.hasOpened) {
+                this.keyboardWay?.leave();
                 untracked(() => this.openFirst.emit(first));
             }
         });

@@ -41,6 +41,9 @@ describe('Clocks', () => {
         expect(finished).not.toHaveBeenCalled();
         look(5);
         expect(finished).toHaveBeenCalledOnce();
+        // Whoever reads to the end of a later page does not find it there.
+        look(10);
+        expect(said()).toBe('');
     });
 
     it('follow an end that is moved, and tell each time that the last minute has begun', () => {

@@ -6,6 +6,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { announce } from '@singletons/announce';
 import { onceLaidOut } from '@singletons/once-laid-out';
 
 import type { AddonModForumWritingComponent } from '../components/writing/writing';
@@ -113,8 +114,9 @@ export class AddonModForumReplyEditor {
         const target = { id: Number(reply.to.id), discussionid: this.page.discussionId() };
         await form.send({
             send: (draft) => this.helper.reply(forum, target, { ...content, draft }, this.siteId, reply.waiting?.timecreated),
-            showResult: async () => {
+            showResult: async (isSent) => {
                 this.closeForm();
+                announce(this.translate.instant(isSent ? 'core.done' : 'core.datastoredoffline'));
                 const known = new Set(this.page.posts().map(({ id }) => id));
                 await this.page.load();
                 this.showPost(this.page.posts().find(({ id }) => !known.has(id)));

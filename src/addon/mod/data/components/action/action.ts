@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, inject, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, ElementRef, inject, input } from '@angular/core';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
@@ -11,6 +11,7 @@ import { CoreSitesProvider } from '@providers/sites';
 
 import { AddonModDataHelperProvider } from '../../providers/data-helper';
 import type { AddonModDataDatabase, AddonModDataEntry } from '../../providers/records';
+import { AddonModDataTemplateComponent } from '../template/template';
 import { AddonModDataUserPictureComponent } from './user-picture';
 
 /** What can be done with an entry, or is told of it, where a template says so. */
@@ -92,6 +93,8 @@ export class AddonModDataActionComponent {
     readonly open = input<() => void>();
 
     private readonly helper = inject(AddonModDataHelperProvider);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly template = inject(AddonModDataTemplateComponent, { optional: true });
     private readonly getNav = injectOpeningNav();
     private readonly screen = new CoreScreen();
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
@@ -117,6 +120,10 @@ export class AddonModDataActionComponent {
     }
 
     protected approve(approve: boolean): void {
+        if (approve) {
+            // Whoever looks through a list goes on there. This entry is drawn anew.
+            this.template?.goToNext(this.host);
+        }
         const { id, hasOffline, timeonsite, timemodified } = this.entry();
         const shown = hasOffline ? timeonsite : timemodified;
         void this.helper.approveOrDisapproveEntry(this.database().id, id, approve, this.courseId(), this.siteId, shown);

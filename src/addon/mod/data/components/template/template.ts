@@ -22,6 +22,7 @@ import { CoreLinkOpener } from '@directives/link-opener';
 import { CoreDrawnPages } from '@navigation/drawn-pages';
 import { CoreSitesProvider } from '@providers/sites';
 import { whenIdle } from '@singletons/idle';
+import { leadTo } from '@singletons/lead-to';
 
 import type { AddonModDataEntryTemplate, AddonModDataTemplatePlace } from '../../classes/entry-template';
 import { AddonModDataProvider } from '../../providers/data';
@@ -123,6 +124,12 @@ export class AddonModDataTemplateComponent {
         if (link) {
             void this.links.click(event, link, { capture: true, navCtrl: this.getNav() });
         }
+    }
+
+    /** Leads to the entry after the one that a part belongs to. */
+    goToNext(part: Element): void {
+        const place = this.shown.findIndex(({ places }) => places.some(({ ref }) => ref && getHost(ref) === part));
+        leadTo(this.shown[place + 1]?.mark.nextElementSibling as HTMLElement | null);
     }
 
     private show(template: AddonModDataEntryTemplate<never>, entries: readonly object[]): void {

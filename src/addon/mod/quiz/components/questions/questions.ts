@@ -17,7 +17,7 @@ import {
 import type { CoreQuestionField } from '@core/question/providers/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { waitUntilNone } from '@providers/utils/dom-ready';
-import { leadTo } from '@singletons/lead-to';
+import { isStillLed, leadTo } from '@singletons/lead-to';
 
 import type { AddonModQuizAttemptWSData, AddonModQuizQuestionWSData, AddonModQuizQuizWSData } from '../../providers/records';
 import { AddonModQuizPlaceKeeper } from './place-keeper';
@@ -102,7 +102,7 @@ export class AddonModQuizQuestionsComponent {
     /** Leads to what came of a question once all of it can be read out. It keeps its place on screen. */
     async tellResult(slot: number): Promise<void> {
         await this.complete().catch(() => undefined);
-        if (!this.element.contains(document.activeElement)) {
+        if (isStillLed() || !this.element.contains(document.activeElement)) {
             leadTo(this.element.querySelector<HTMLElement>(`#addon-mod_quiz-question-${slot}`));
         }
     }
