@@ -95,7 +95,7 @@ export class CoreGradesCourseComponent implements OnInit {
     private readonly utils = inject(CoreUtilsProvider);
     /** In heights of a letter. */
     private readonly width = signal(0);
-    /** Whether people have gone on to one of the grades, which comes from the same answer. */
+    /** Whether one of the grades covers the table. It comes from the same answer. */
     private isAtGrade = false;
 
     constructor() {
@@ -148,7 +148,7 @@ export class CoreGradesCourseComponent implements OnInit {
             return;
         }
         this.openedId.set(Number(gradeId));
-        this.isAtGrade = true;
+        this.isAtGrade = !this.app.isWide();
         const params = { courseId: this.id(), userId: this.userId(), gradeId: Number(gradeId) };
         const masterNav = this.splitView?.getMasterNav();
         if (this.splitView && masterNav === this.nav) {
