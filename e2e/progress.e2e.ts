@@ -52,6 +52,39 @@ test('learners see how they are doing, with and without a network', async ({ app
     await expect(app.locator('page-addon-badges-issued-badge')).toContainText('Found the way around');
 });
 
+test('a new grade stands in the list of grades as soon as people come to it', async ({ app, site }) => {
+    const name = 'Sketches of a stone';
+    const { userid } = (await site.control.act('student', 'core_webservice_get_site_info')) as { userid: number };
+    const { courses } = (await site.control.act('student', 'mod_assign_get_assignments')) as {
+        courses: { assignments: { id: number; name: string }[] }[];
+    };
+    const assignmentid = courses.flatMap(({ assignments }) => assignments).find((assign) => assign.name === name)!.id;
+    const details = { attemptnumber: -1, addattempt: 0, workflowstate: '', applytoall: 0, plugindata: {} };
+    const giveGrade = (grade: number) =>
+        site.control.act('teacher', 'mod_assign_save_grade', { assignmentid, userid, grade, ...details });
+    const countReadings = () => site.control.calls().filter((call) => call === 'gradereport_user_get_grades_table').length;
+
+    await logInAs(app, site);
+    await launch(app, `${site.url}/grade/report/user/index.php?id=2`);
+    const course = screen(app, 'course-section');
+    const row = course.getByRole('row', { name });
+    await expect(row).toContainText('-');
+    await giveGrade(11);
+    await course.getByRole('tab', { name: 'Course' }).click();
+    await course.getByRole('tab', { name: 'Grades' }).click();
+    await expect(row).toContainText('11.00');
+
+    // A look at one of them is none at something else.
+    await row.click();
+    await expect(screen(app, 'grades-grade')).toContainText('11.00');
+    await screen(app, 'grades-grade').getByRole('button', { name: 'Back' }).click();
+    await giveGrade(12);
+    await openTab(app, 'Grades');
+    await screen(app, 'grades-courses').getByText(SHORE).click();
+    await expect(screen(app, 'grades-course').getByRole('row', { name })).toContainText('12.00');
+    expect(countReadings()).toBe(3);
+});
+
 test('teachers see how a learner is doing, beside each other on a wide screen', async ({ app, site }) => {
     await app.setViewportSize({ width: 1280, height: 800 });
     await logInAs(app, site, 'teacher');

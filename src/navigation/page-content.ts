@@ -75,6 +75,11 @@ export class CorePageContent<Value> implements CorePageState {
         this.isLoaded.set(true);
     }
 
+    /** See `CoreContentScreen`. */
+    renewOld(rulings?: readonly string[]): Promise<void> {
+        return this.screen.renewOld(rulings);
+    }
+
     /** Forgets what is shown, before something else takes its place: what another search finds. */
     reset(): void {
         this.loads.show(this.loads.begin());

@@ -6,8 +6,11 @@ import { CoreSite } from '@providers/site';
 import { CoreSitesProvider } from '@providers/sites';
 import { logIn, RunningDemoSite, startDemoSite } from '@testing/demo-site';
 import { provideTesting } from '@testing/providers';
+import { TestStackModule } from '@testing/stack';
 
+import { AddonBadgesModule } from './badges.module';
 import { AddonBadgesIssuedBadgePage } from './pages/issued-badge/issued-badge';
+import { AddonBadgesUserBadgesPage } from './pages/user-badges/user-badges';
 import { AddonBadgesBadgeLinkHandler } from './providers/badge-link-handler';
 import { AddonBadgesBadge, AddonBadgesProvider } from './providers/badges';
 import { AddonBadgesPushClickHandler } from './providers/push-click-handler';
@@ -21,7 +24,7 @@ describe('Badges', () => {
     afterAll(() => demo.close());
 
     beforeEach(async () => {
-        TestBed.configureTestingModule({ providers: [provideTesting()] });
+        TestBed.configureTestingModule({ providers: [provideTesting()], imports: [AddonBadgesModule, TestStackModule] });
         TestBed.overrideComponent(AddonBadgesIssuedBadgePage, { set: { template: '', imports: [] } });
         site = await TestBed.inject(CoreSitesProvider).getSite(await logIn(demo.url));
         badges = TestBed.inject(AddonBadgesProvider);
@@ -63,6 +66,15 @@ describe('Badges', () => {
         vi.spyOn(badges, 'getUserBadges').mockResolvedValueOnce(all.slice(1));
         await expect(open(all[0].uniquehash)).resolves.toMatchObject({ name: all[0].name });
         await expect(open('of somebody else')).resolves.toBeNull();
+    });
+
+    it('show to whoever has heard of a new one', async () => {
+        await badges.getUserBadges(0, site.getUserId());
+        // As it was before the first one.
+        await site.getDb().updateRecords(CoreSite.WS_CACHE_TABLE, { data: '{"badges":[]}' });
+        const fixture = TestBed.createComponent(AddonBadgesUserBadgesPage);
+        fixture.autoDetectChanges();
+        await vi.waitFor(() => expect((fixture.nativeElement as HTMLElement).textContent).toContain('First week'));
     });
 
     it('are opened from links and notices, where the site has badges', async () => {

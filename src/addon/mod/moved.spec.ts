@@ -126,6 +126,17 @@ describe('Who opens an activity again', () => {
         await vi.waitUntil(() => element.querySelector('label:has(:checked)')?.textContent.includes('The new island'));
     });
 
+    it('finds the discussion in a forum of which its course has just told', async () => {
+        const { fixture, module } = await open('A forum');
+        await fixture.whenStable();
+        fixture.destroy();
+
+        const discussion = { forumid: Number(module.instance), subject: 'Found at low tide', message: 'An old ring.' };
+        await tests.site.control.act('teacher', 'mod_forum_add_discussion', discussion);
+        const { element } = await open('A forum');
+        await vi.waitFor(() => expect(element.textContent).toContain('Found at low tide'));
+    });
+
     it('sees the fields and the entries that a database has by now', async () => {
         const { control } = tests.site;
         control.emptyActivity('A database');

@@ -6,6 +6,7 @@ import { CoreGroupsProvider } from '@core/course/providers/groups';
 import { CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreSyncProvider } from '@providers/sync';
 import { useActivities } from '@testing/activities';
+import { logIn } from '@testing/demo-site';
 import { setOnline } from '@testing/network';
 import { TestStackModule } from '@testing/stack';
 
@@ -461,6 +462,31 @@ describe('Questionnaires', () => {
             ['AddonModFeedbackRespondentsPage', undefined],
             ['AddonModFeedbackAttemptPage', 7],
         ]);
+    });
+
+    it('list no longer who has just answered', async () => {
+        const module = await tests.getModule(COURSE);
+        tests.site.control.changeModule(module.id, { settings: { isAnonymous: false } });
+        await logIn(tests.site.url, 'teacher');
+        const open = async () => {
+            const fixture = TestBed.createComponent(AddonModFeedbackNonRespondentsPage);
+            Object.entries({ module, courseId: module.course }).forEach(([name, value]) =>
+                fixture.componentRef.setInput(name, value),
+            );
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.componentInstance['content'].isLoaded());
+
+            return fixture.componentInstance['list']()!.entries;
+        };
+        const isListed = (entries: Awaited<ReturnType<typeof open>>) => entries().some(({ userid }) => userid === 2);
+        expect(isListed(await open())).toBe(true);
+        const id = Number(module.instance);
+        const pace = (await TestBed.inject(AddonModFeedbackProvider).getItems(id)).find(
+            ({ name }) => name === 'How is the pace?',
+        )!;
+        await answerElsewhere(id, 0, { [`${pace.typ}_${pace.id}`]: 2 });
+        const entries = await open();
+        await vi.waitUntil(() => !isListed(entries));
     });
 
     it('count those of the group that was chosen last, though another answer comes later', async () => {

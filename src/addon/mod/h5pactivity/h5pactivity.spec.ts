@@ -13,10 +13,12 @@ import { CoreFilepoolStore } from '@providers/filepool/store';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreWSError, CoreWSProvider } from '@providers/ws';
 import { useActivities } from '@testing/activities';
+import { TestStackModule } from '@testing/stack';
 
 import { PackedPackage } from '../../../player/archive';
 import { AddonModPageModule } from '../page/page.module';
 import { AddonModH5PActivityModule } from './h5pactivity.module';
+import { AddonModH5PActivityUserAttemptsPage } from './pages/user-attempts/user-attempts';
 import { AddonModH5PActivityProvider } from './providers/h5pactivity';
 import { AddonModH5PActivityReportLinkHandler } from './providers/report-link-handler';
 import { AddonModH5PActivityProviderForScripts } from './providers/h5pactivity-for-scripts';
@@ -24,7 +26,7 @@ import { AddonModH5PActivitySyncProvider } from './providers/sync';
 import { CoreXAPIOfflineProviderForScripts, CoreXAPIProviderForScripts } from './providers/xapi-for-scripts';
 
 describe('Interactive content', () => {
-    const tests = useActivities(CoreH5PModule, AddonModH5PActivityModule, AddonModPageModule);
+    const tests = useActivities(CoreH5PModule, AddonModH5PActivityModule, AddonModPageModule, TestStackModule);
     const activities = () => TestBed.inject(AddonModH5PActivityProvider);
     const sync = () => TestBed.inject(AddonModH5PActivitySyncProvider);
 
@@ -129,6 +131,19 @@ describe('Interactive content', () => {
 
         await expect(activities().getUserAttempts(id, { userId: 3 })).rejects.toMatchObject({ warningcode: '1' });
         await expect(activities().getAttemptResults(id, 12345)).rejects.toMatchObject({ warningcode: '1' });
+    });
+
+    it('shows the newest attempt to whoever looks again', async () => {
+        const { activity, courseId } = await find('The tide comes in');
+        await activities().getUserAttempts(activity.id);
+        const requestjson = await report(activity.context, 3, { verb: { id: 'x/completed' } });
+        await tests.site.control.act('student', 'core_xapi_statement_post', { component: 'mod_h5pactivity', requestjson });
+        const fixture = TestBed.createComponent(AddonModH5PActivityUserAttemptsPage);
+        Object.entries({ courseId, h5pActivityId: activity.id }).forEach(([name, value]) =>
+            fixture.componentRef.setInput(name, value),
+        );
+        fixture.autoDetectChanges();
+        await vi.waitFor(() => expect((fixture.nativeElement as HTMLElement).textContent).toContain('3 / 10'));
     });
 
     it('is downloaded with all that it takes to play, which goes with the stored data of the account', async () => {

@@ -124,6 +124,43 @@ describe('Reports of lessons', () => {
         await vi.waitFor(() => expect(findRows()[0]?.textContent).toContain('66,67%'));
     });
 
+    it('give a score only to those who have one, and show below it what belongs to it', async () => {
+        const { control, url } = tests.site;
+        const { course: courseId, instance } = await tests.getModule(LESSON);
+        const lessonId = Number(instance);
+        const play = (name: string, params = {}, who = 'student') =>
+            control.act(who, `mod_lesson_${name}`, { lessonid: lessonId, ...params });
+        await play('launch_attempt');
+        await logIn(url, 'teacher');
+        const open = async () => {
+            const { findRows } = await openReports();
+            const fixture = TestBed.createComponent(AddonModLessonUserRetakePage);
+            Object.entries({ lessonId, courseId, userId: 2 }).forEach(([name, value]) =>
+                fixture.componentRef.setInput(name, value),
+            );
+            fixture.autoDetectChanges();
+            await vi.waitUntil(() => fixture.componentInstance['loaded']() && findRows().length);
+
+            return { findRows, retake: fixture.nativeElement as HTMLElement };
+        };
+        const { findRows, retake } = await open();
+        expect(findRows()[0].textContent).not.toContain('%');
+        expect(retake.textContent).not.toContain('Best grade');
+
+        const { pages } = (await play('get_pages', {}, 'teacher')) as { pages: { page: { id: number; title: string } }[] };
+        const pageid = pages.find(({ page }) => page.title === 'One question')!.page.id;
+        const { answers } = (await play('get_page_data', { pageid }, 'teacher')) as { answers: { id: number }[] };
+        await play('process_page', { pageid, data: [{ name: 'answerid', value: String(answers[0].id) }] });
+        await play('finish_attempt');
+        const finished = await open();
+        await vi.waitFor(() => expect(finished.findRows()[0].textContent).toContain('100%'));
+        expect(finished.retake.textContent).toContain('Points earned: 1');
+
+        control.changeModule(control.findModule(LESSON), { settings: { grade: 0 } });
+        const unscored = await open();
+        await vi.waitFor(() => expect(unscored.findRows()[0].textContent).not.toContain('%'));
+    });
+
     it('are downloaded a few retakes at a time', async () => {
         await logIn(tests.site.url, 'teacher');
         const module = await tests.getModule(LESSON);

@@ -265,6 +265,20 @@ describe('The screens of quizzes', () => {
         await vi.waitFor(() => expect(element.textContent).toContain('Question 2'));
     });
 
+    it('show a review as soon as there is more to see, such as once it is allowed', async () => {
+        const { course, id, instance } = await tests.getModule('Birds, once a day');
+        const quizzes = TestBed.inject(AddonModQuizProvider);
+        const [{ id: attemptId }] = await quizzes.getUserAttempts(Number(instance));
+        tests.site.control.changeModule(id, { settings: { hasReview: false } });
+        await expect(quizzes.getAttemptReview(attemptId)).rejects.toMatchObject({ errorcode: 'noreview' });
+        tests.site.control.changeModule(id, { settings: { hasReview: true } });
+        const fixture = TestBed.createComponent(AddonModQuizReviewPage);
+        const inputs = { quizId: instance, courseId: course, attemptId };
+        Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
+        fixture.autoDetectChanges();
+        await vi.waitFor(() => expect((fixture.nativeElement as HTMLElement).textContent).toMatch(/Grade.* out of /));
+    });
+
     it('show a teacher what became of an attempt, as far as the learner may see it', async () => {
         const { course, instance } = await tests.getModule('Birds, once a day');
         const { attempts } = (await tests.site.control.act('student', 'mod_quiz_get_user_attempts', { quizid: instance })) as {

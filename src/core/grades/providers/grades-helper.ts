@@ -120,6 +120,8 @@ export class CoreGradesHelperProvider extends CoreGradesReportFormat {
             const finding = moduleId && this.utils.ignoreErrors(this.findGradeId(courseId, moduleId, userId, siteId));
             const gradeId = finding && (await loading.orCancel(finding));
             if (gradeId) {
+                // What is stored may have been read before it was given.
+                await this.utils.ignoreErrors(this.grades.invalidateCourseGradesData(courseId, userId, siteId));
                 const params = { courseId, userId, gradeId };
                 await this.utils.ignoreErrors(this.linkHelper.goInSite(navCtrl, 'CoreGradesGradePage', params, siteId));
             } else {

@@ -64,8 +64,10 @@ export class AddonBadgesUserBadgesPage implements OnInit {
     private readonly whose = computed(() => Number(this.userId()) || this.sites.getCurrentSiteUserId());
     private readonly where = computed(() => Number(this.courseId()) || 0);
 
-    ngOnInit(): Promise<void> {
-        return this.content.load();
+    async ngOnInit(): Promise<void> {
+        await this.content.load();
+        // People come because they have heard of a new one.
+        await this.content.renewOld(['core_badges_get_user_badges']);
     }
 
     protected loadIssuedBadge(badgeHash: string): void {

@@ -63,6 +63,8 @@ export abstract class AddonModFeedbackPeoplePage<
 
     async ngOnInit(): Promise<void> {
         await this.content.load();
+        // Teachers look again and again while a class answers.
+        await this.content.renewOld(['mod_feedback_get_responses_analysis', 'mod_feedback_get_non_respondents']);
     }
 
     protected async chooseGroup(group: number): Promise<void> {

@@ -1,6 +1,11 @@
 import { CoreTextUtils } from '@providers/utils/text';
 
-import type { AddonModLessonUserRetakePageRecord } from '../providers/records';
+import type {
+    AddonModLessonAttemptsOverview,
+    AddonModLessonAttemptsOverviewStudent,
+    AddonModLessonUserRetakePageRecord,
+} from '../providers/records';
+import { isSet } from './flag';
 
 /** An answer in a report. All texts are HTML, but for what stands in fields and buttons. */
 export type AddonModLessonReportAnswer =
@@ -8,6 +13,18 @@ export type AddonModLessonReportAnswer =
     | { kind: 'choice'; isChecked: boolean; isHighlighted: boolean; content: string }
     | { kind: 'field'; value: string; content: string }
     | { kind: 'html'; content: string };
+
+/** Sites give a best grade of 0 to whoever has none: all who are still at work, and everybody where a lesson gives no scores. */
+export const listStudents = ({
+    lessonscored,
+    students = [],
+}: Partial<AddonModLessonAttemptsOverview> = {}): AddonModLessonAttemptsOverviewStudent[] =>
+    students.map((student) => {
+        const isScored =
+            isSet(lessonscored ?? true) && student.attempts.some(({ grade }) => grade !== null && grade !== undefined);
+
+        return { ...student, bestgrade: isScored ? student.bestgrade : undefined };
+    });
 
 /** Reads how a site draws an answer. */
 export function readAnswer(html: string): AddonModLessonReportAnswer {

@@ -10,6 +10,7 @@ import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import type { NavController } from '@navigation/nav-controller';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { isSet } from '../classes/flag';
 import { AddonModLessonProvider } from './lesson';
@@ -22,6 +23,7 @@ export class AddonModLessonReportOpener {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly lessons = inject(AddonModLessonProvider);
     private readonly links = inject(CoreContentLinksHelperProvider);
+    private readonly utils = inject(CoreUtilsProvider);
 
     /** Never fails: errors are shown. */
     async open(
@@ -34,6 +36,8 @@ export class AddonModLessonReportOpener {
         try {
             const { course: courseId, id, instance, section } = await this.courses.getModuleBasicInfo(moduleId, siteId);
             const lessonId = Number(instance);
+            // What is stored may be older than what the link is about.
+            await this.utils.ignoreErrors(this.lessons.records.invalidateAnswers(lessonId, siteId));
             const { canviewreports } = await this.lessons.getAccessInformation(lessonId, { cmId: id, siteId });
             if (isSet(canviewreports)) {
                 const params = { courseId, lessonId, userId, retake };

@@ -156,7 +156,8 @@ export interface AddonModLessonAttemptsOverviewRetake {
 export interface AddonModLessonAttemptsOverviewStudent {
     id: number;
     fullname: string;
-    bestgrade: number;
+    /** 0 also for who has none: `listStudents` leaves that out. */
+    bestgrade?: number;
     attempts: AddonModLessonAttemptsOverviewRetake[];
 }
 

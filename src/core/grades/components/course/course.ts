@@ -87,21 +87,28 @@ export class CoreGradesCourseComponent implements OnInit {
     private readonly nav = inject(NavController);
     protected readonly screen = new CoreContentScreen(() => this.fetchData());
     protected readonly content = toPageState(this.screen, this.gradesLoaded, () => this.refreshGrades());
-    private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
+    private readonly sites = inject(CoreSitesProvider);
+    private readonly siteId = this.sites.getCurrentSiteId();
     private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
     /** In heights of a letter. */
     private readonly width = signal(0);
+    /** Whether one of the grades covers the table. It comes from the same answer. */
+    private isAtGrade = false;
 
     constructor() {
         const destroyRef = inject(DestroyRef);
         afterNextRender(() => {
             const content = this.host.querySelector('ion-content')!;
-            const observer = new ResizeObserver(([{ contentRect }]) =>
-                this.width.set(contentRect.width / parseFloat(getComputedStyle(document.documentElement).fontSize)),
-            );
+            const observer = new ResizeObserver(([{ contentRect }]) => {
+                // It has none below other pages, and in a tab that is not selected.
+                if (contentRect.width && !this.width() && this.gradesLoaded()) {
+                    void this.comeBack();
+                }
+                this.width.set(contentRect.width / parseFloat(getComputedStyle(document.documentElement).fontSize));
+            });
             observer.observe(content);
             destroyRef.onDestroy(() => observer.disconnect());
         });
@@ -111,6 +118,8 @@ export class CoreGradesCourseComponent implements OnInit {
         await this.fetchData();
         this.gradesLoaded.set(true);
         this.gotoGrade(this.gradeId());
+        // People come because they have heard of a new one.
+        void this.screen.renewOld(['gradereport_user_get_grades_table']);
         await this.utils.ignoreErrors(this.grades.logCourseGradesView(this.id(), this.userId(), undefined, this.siteId));
     }
 
@@ -139,6 +148,7 @@ export class CoreGradesCourseComponent implements OnInit {
             return;
         }
         this.openedId.set(Number(gradeId));
+        this.isAtGrade = !this.app.isWide();
         const params = { courseId: this.id(), userId: this.userId(), gradeId: Number(gradeId) };
         const masterNav = this.splitView?.getMasterNav();
         if (this.splitView && masterNav === this.nav) {
@@ -149,5 +159,14 @@ export class CoreGradesCourseComponent implements OnInit {
         } else {
             void this.nav.push(this.app.isWide() ? 'CoreGradesCourseSplitPage' : 'CoreGradesGradePage', params);
         }
+    }
+
+    /** From an activity, for one: people may have seen a grade there that the table lacks. */
+    private async comeBack(): Promise<void> {
+        const site = this.sites.getCurrentSite();
+        if (!this.isAtGrade && (await site?.invalidateOlder(this.screen.reader.getAsked(), 0))) {
+            await this.screen.renew();
+        }
+        this.isAtGrade = false;
     }
 }

@@ -55,6 +55,7 @@ export class CoreGradesCoursesPage implements OnInit {
 
     async ngOnInit(): Promise<void> {
         await this.content.load();
+        void this.content.renewOld(['gradereport_overview_get_course_grades']);
         await this.utils.ignoreErrors(this.gradesProvider.logCoursesGradesView(undefined, this.siteId));
     }
 

@@ -90,7 +90,13 @@ export class AddonModForumIndexComponent extends CoreCourseModuleMainActivityCom
 
     protected readonly records = this.forums.records;
     protected readonly offlineWork = inject(AddonModForumSyncProvider);
-    protected override readonly rulings = ['mod_forum_get_forums_by_courses', 'mod_forum_get_forum_access_information'];
+    protected override readonly rulings = [
+        'mod_forum_get_forums_by_courses',
+        'mod_forum_get_forum_access_information',
+        // People come because the course has told them how much is unread.
+        'mod_forum_get_forum_discussions',
+        'mod_forum_get_forum_discussions_paginated',
+    ];
     /** In a course that is only this forum, the course scrolls and there is no room beside the list. */
     protected readonly isWholeCourse = !!this.courseSectionPage;
 

@@ -57,6 +57,29 @@ describe('What is written in a forum', () => {
         expect(page['posts']().map(({ message }) => message)).toContain(writing.message);
     });
 
+    it.each([true, false])(
+        'is there for whoever follows a link to it, in an older discussion (names the post: %s)',
+        async (isNamed) => {
+            const forums = TestBed.inject(AddonModForumProvider);
+            const [{ discussion }] = (await forums.getDiscussions((await getForum()).id)).discussions;
+            const [{ id }] = (await forums.getDiscussionPosts(discussion)).posts;
+            const reply = { postid: id, subject: 'Re', message: 'It is mine.' };
+            const { postid } = (await tests.site.control.act('teacher', 'mod_forum_add_discussion_post', reply)) as {
+                postid: number;
+            };
+            const fixture = TestBed.createComponent(AddonModForumDiscussionPage);
+            fixture.componentRef.setInput('discussionId', discussion);
+            fixture.componentRef.setInput('postId', isNamed ? postid : undefined);
+            fixture.autoDetectChanges();
+            const page = fixture.componentInstance;
+            const isThere = () => page['posts']().some((post) => post.id === postid);
+            await vi.waitUntil(() => page['posts']().length);
+            // People begin at the post that a link names, so the page waits for it.
+            expect(isThere()).toBe(isNamed);
+            await vi.waitUntil(isThere);
+        },
+    );
+
     it('can be read and answered where the site does not say whose discussion a link leads to', async () => {
         tests.site.control.leaveOut('mod_forum_get_discussion_posts', 'forumid', 'courseid');
         const forum = await getForum();

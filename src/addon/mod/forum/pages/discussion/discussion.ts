@@ -50,6 +50,7 @@ import {
     AddonModForumData,
     AddonModForumDiscussion,
     AddonModForumPost,
+    AddonModForumPosts,
 } from '../../providers/records';
 
 type Mode = 'nested' | 'flat-oldest' | 'flat-newest';
@@ -203,6 +204,10 @@ export class AddonModForumDiscussionPage implements OnInit {
             this.siteId,
         );
         await this.load();
+        if (!this.discussion()) {
+            // People come past the list, which would have told of new posts.
+            void this.screen.renewOld(['mod_forum_get_discussion_posts', 'mod_forum_get_forum_discussion_posts']);
+        }
         await this.findOfflineRatings();
         if (this.app.isOnline()) {
             await this.sendWaiting();
@@ -283,13 +288,12 @@ export class AddonModForumDiscussionPage implements OnInit {
 
     @CoreReads()
     private async load(): Promise<void> {
-        const id = this.discussionId();
         const load = this.loads.begin();
         try {
-            const reading = this.forums.getDiscussionPosts(id, { cmId: this.cmId(), siteId: this.siteId });
+            const reading = this.readPosts();
             const [answer, rows, forum, mode] = await Promise.all([
                 reading,
-                this.offline.getDiscussionReplies(id, this.siteId),
+                this.offline.getDiscussionReplies(this.discussionId(), this.siteId),
                 this.forum() ?? this.findForum(reading),
                 this.forum() ? undefined : this.readMode(),
             ]);
@@ -323,6 +327,17 @@ export class AddonModForumDiscussionPage implements OnInit {
                 this.isLoaded.set(true);
             }
         }
+    }
+
+    private async readPosts(): Promise<AddonModForumPosts> {
+        const read = (readingStrategy?: CoreSitesReadingStrategy) =>
+            this.forums.getDiscussionPosts(this.discussionId(), { cmId: this.cmId(), siteId: this.siteId, readingStrategy });
+        const answer = await read();
+        const wanted = Number(this.postId() ?? this.parent());
+        const isThere = !wanted || answer.posts.some(({ id }) => Number(id) === wanted);
+
+        // What is stored may be older than the post that a link leads to.
+        return isThere || this.forum() ? answer : read(CoreSitesReadingStrategy.PreferNetwork).catch(() => answer);
     }
 
     private async findForum(posts: Promise<Record<string, unknown>>): Promise<AddonModForumData> {

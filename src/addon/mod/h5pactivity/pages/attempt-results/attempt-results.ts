@@ -47,8 +47,9 @@ export class AddonModH5PActivityAttemptResultsPage implements OnInit {
     private readonly time = inject(CoreTimeUtilsProvider);
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
 
-    ngOnInit(): void {
-        void this.content.load();
+    async ngOnInit(): Promise<void> {
+        await this.content.load();
+        await this.content.renewOld(['mod_h5pactivity_get_results']);
     }
 
     protected formatDuration(seconds?: number): string {

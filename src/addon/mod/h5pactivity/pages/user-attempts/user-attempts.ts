@@ -37,8 +37,9 @@ export class AddonModH5PActivityUserAttemptsPage implements OnInit {
     private readonly nav = inject(NavController);
     private readonly site = inject(CoreSitesProvider).getCurrentSite()!;
 
-    ngOnInit(): void {
-        void this.content.load();
+    async ngOnInit(): Promise<void> {
+        await this.content.load();
+        await this.content.renewOld(['mod_h5pactivity_get_attempts']);
     }
 
     protected openAttempt(attemptId: number): void {

@@ -32,6 +32,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 
 import { isSet } from '../../classes/flag';
+import { listStudents } from '../../classes/report';
 import { AddonModLessonProvider } from '../../providers/lesson';
 import type { AddonModLessonAttemptsOverview, AddonModLessonLessonRecord } from '../../providers/records';
 
@@ -67,7 +68,7 @@ export class AddonModLessonReportsComponent {
     protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
     protected readonly groupId = linkedSignal(() => this.group() ?? 0);
     protected readonly overview = signal<AddonModLessonAttemptsOverview | undefined>(undefined);
-    protected readonly students = computed(() => this.overview()?.students ?? []);
+    protected readonly students = computed(() => listStudents(this.overview()));
     /** By their ids. Nobody waits for pictures to read names. */
     protected readonly people = signal<ReadonlyMap<number, CoreUserBasicData>>(new Map());
     protected readonly facts = computed(() => this.describe(this.overview()));
@@ -93,6 +94,9 @@ export class AddonModLessonReportsComponent {
     private async open(): Promise<void> {
         const isFirst = !this.loaded();
         await this.fetch();
+        if (isFirst) {
+            void this.screen.renewOld(['mod_lesson_get_attempts_overview']);
+        }
         if (isFirst && this.isWanted()) {
             this.element.scrollIntoView();
         }

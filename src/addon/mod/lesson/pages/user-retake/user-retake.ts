@@ -10,14 +10,14 @@ import { CoreUserProvider } from '@core/user/providers/user';
 import { CoreFormatTextDirective } from '@directives/format-text';
 import { toPageState } from '@navigation/page-content';
 import { CoreContentScreen, CoreReads } from '@navigation/screen';
-import { CoreSitesProvider } from '@providers/sites';
+import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
 import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 
 import { isSet } from '../../classes/flag';
-import { AddonModLessonReportAnswer, answerPageIsQuestion, readAnswer } from '../../classes/report';
+import { AddonModLessonReportAnswer, answerPageIsQuestion, listStudents, readAnswer } from '../../classes/report';
 import { AddonModLessonProvider } from '../../providers/lesson';
 import type {
     AddonModLessonAttemptsOverviewRetake,
@@ -30,6 +30,8 @@ interface Student {
     id: number;
     fullname: string;
     bestgrade?: string;
+    /** Whether they have any score, as far as is known. */
+    isScored: boolean;
     picture?: string;
     retakes: { try: number; label: string }[];
 }
@@ -134,14 +136,23 @@ export class AddonModLessonUserRetakePage implements OnInit {
     }
 
     private loadRetake(lesson: AddonModLessonLessonRecord, student: Student): Promise<void> {
-        const options = { cmId: lesson.coursemodule, siteId: this.siteId, userId: student.id };
+        const options = {
+            cmId: lesson.coursemodule,
+            siteId: this.siteId,
+            userId: student.id,
+            // What stands below a new score must be new too.
+            readingStrategy: CoreSitesReadingStrategy.PreferNetwork,
+        };
 
         return this.shownRetake.load(
             (number) => this.lessons.getUserRetake(lesson.id, number!, options),
             ({ answerpages, completed, userstats }) => {
                 const grade = this.write(userstats.grade ?? 0);
                 const facts = [
-                    this.translate.instant('addon.mod_lesson.gradeis', { $a: grade }),
+                    // Here too, sites give 0 where there is none.
+                    ...(userstats.grade || student.isScored
+                        ? [this.translate.instant('addon.mod_lesson.gradeis', { $a: grade })]
+                        : []),
                     this.translate.instant('addon.mod_lesson.timetaken', { $a: this.time.formatTime(userstats.timetotake ?? 0) }),
                 ];
                 this.facts.set(completed === -1 ? [] : facts);
@@ -173,11 +184,13 @@ export class AddonModLessonUserRetakePage implements OnInit {
             throw CoreWSError.refused(this.translate.instant(`addon.mod_lesson.${name}`));
         }
         const profile = await this.users.getProfile(student.id, this.courseId(), true, this.siteId).catch(() => undefined);
+        const isScored = student.bestgrade !== undefined;
 
         return {
             id: student.id,
             fullname: student.fullname,
-            bestgrade: this.write(student.bestgrade),
+            bestgrade: isScored ? this.write(student.bestgrade!) : undefined,
+            isScored,
             picture: profile?.profileimageurl,
             retakes: student.attempts.map((retake) => ({ try: retake.try, label: this.getRetakeLabel(retake) })),
         };
@@ -192,7 +205,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
         const find = async (groupId?: number) => {
             const overview = await this.lessons.getRetakesOverview(id, { ...options, groupId });
 
-            return overview?.students?.find((entry) => Number(entry.id) === Number(userId));
+            return listStudents(overview).find((entry) => Number(entry.id) === Number(userId));
         };
         const student = await find(this.group());
         if (student || this.group()) {
@@ -217,7 +230,7 @@ export class AddonModLessonUserRetakePage implements OnInit {
         const { fullname = '', userid = 0, userpictureurl } = (await this.sites.getSite(this.siteId)).getInfo() ?? {};
         const retakes = Array.from({ length: attemptscount }, (_, index) => ({ try: index, label: String(index + 1) }));
 
-        return { id: userid, fullname, picture: userpictureurl, retakes };
+        return { id: userid, fullname, picture: userpictureurl, isScored: true, retakes };
     }
 
     private write(grade: number): string {
