@@ -190,12 +190,13 @@ test('who presses what then goes away, or goes grey, goes on beside it', async (
             await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
             await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(name) });
             await expect(form.getByText(name)).toBeVisible();
+            await expect(app.locator('ion-action-sheet')).toHaveCount(0);
         }
-        for (const [name, next] of [
-            ['b.txt', /^c.txt/],
-            ['c.txt', 'Add file'],
+        for (const [name, step, next] of [
+            ['b.txt', 'Shift+Tab', /^c.txt/],
+            ['c.txt', 'Tab', 'Add file'],
         ] as const) {
-            await press(app, form.getByRole('button', { name: `Delete: ${name}` }));
+            await press(app, form.getByRole('button', { name: `Delete: ${name}` }), 'Enter', step);
             await agree('Delete');
             await expect(form.getByRole('button', { name: next })).toBeFocused();
         }

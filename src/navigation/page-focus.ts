@@ -30,7 +30,11 @@ export class CorePageFocus {
         if (this.standIn) {
             this.goOnFrom(this.watched!);
         } else if (!this.watched?.element.isConnected) {
-            this.follow();
+            if (this.watched?.isPressed) {
+                this.findLostFocus(this.watched);
+            } else {
+                this.follow();
+            }
         }
     });
     private used?: CoreUsedControl;
@@ -49,8 +53,7 @@ export class CorePageFocus {
         listen('focusout', (event) => {
             const { used } = this;
             if (used?.isPressed && used.element === event.composedPath()[0]) {
-                // By then it is known where the focus went.
-                setTimeout(() => this.leave(used));
+                this.findLostFocus(used);
             }
         });
         listen('ionViewWillLeave', (event) => !isCover(event) && this.left.add(event.target as Element));
@@ -79,17 +82,24 @@ export class CorePageFocus {
             if (event.type === 'click' || this.lastUsed.get(page)?.element !== control) {
                 this.used = new CoreUsedControl(control, page, event);
                 this.lastUsed.set(page, this.used);
+                if (this.used.isPressed) {
+                    // Firefox and Safari do not tell that it has lost the focus by vanishing.
+                    this.watch(this.used);
+                }
             }
         }
     }
 
-    /** What was pressed has vanished or gone grey, and the focus with it. */
-    private leave(used: CoreUsedControl): void {
-        if (document.activeElement === document.body && !used.isUsable() && !this.isGone(used.page)) {
-            this.watch(used);
-            this.standIn = document.body;
-            this.goOnFrom(used);
-        }
+    /** What was pressed may have vanished or gone grey, and the focus with it. */
+    private findLostFocus(used: CoreUsedControl): void {
+        // By then it is known where the focus went.
+        setTimeout(() => {
+            if (document.activeElement === document.body && !used.isUsable() && !this.isGone(used.page)) {
+                this.watch(used);
+                this.standIn = document.body;
+                this.goOnFrom(used);
+            }
+        });
     }
 
     /** Pages that take the focus themselves, and overlays that give it back, come first. */
