@@ -15,10 +15,11 @@ it('Return and Escape reach the app unless they only end a word, as in Japanese'
     };
 
     for (const key of ['Enter', 'Escape']) {
-        expect(press({ key, isComposing: true })).toEqual([]);
+        expect(press({ key, keyCode: 229, isComposing: true })).toEqual([]);
         expect(press({ key, keyCode: 229 })).toEqual([]);
     }
-    expect(press({ key: 'Enter' })).toEqual(['Enter', 'Enter']);
+    // "Next" on the keyboard of a phone, which is still at the word.
+    expect(press({ key: 'Enter', keyCode: 13, isComposing: true })).toEqual(['Enter', 'Enter']);
     expect(press({ key: 'Escape' })).toEqual(['Escape']);
     field.remove();
 });

@@ -6,9 +6,8 @@ export function leaveKeysToInputMethod(): void {
     document.addEventListener(
         'keydown',
         (event) => {
-            // Safari says so by the old code alone.
-            const isTaken = event.isComposing || event.keyCode === 229;
-            if (isTaken && ['Enter', 'Escape'].includes(event.key)) {
+            // Not `isComposing`: the keyboard of a phone may still be at a word when people tap its "Next".
+            if (event.keyCode === 229 && ['Enter', 'Escape'].includes(event.key)) {
                 event.stopPropagation();
             }
         },
