@@ -666,6 +666,8 @@ describe('Assignments', () => {
         const getRows = async () => {
             await assignments().records.invalidateAnswers(assign.id, siteId);
             const { submissions = [] } = await assignments().getSubmissions(assign.id);
+            // Sites go on listing the work of who has left the course, and do not count it.
+            submissions.push({ ...submissions[0], id: 1, blindid: 999_999, gradingstatus: 'notgraded' });
             const rows = TestBed.inject(AddonModAssignSubmissionRows);
             const changed = await rows.findChanged(assign, submissions, siteId);
             const listed = await rows.getRows(assign, submissions, 0, AddonModAssignProvider.NEED_GRADING, siteId, changed);

@@ -98,13 +98,18 @@ export class AddonModAssignSubmissionRows {
             return new Map();
         }
         const options = { cmId: assign.cmid, siteId };
-        const [grades, { gradingsummary }, gradedHere] = await Promise.all([
+        const [participants, grades, { gradingsummary }, gradedHere] = await Promise.all([
+            this.helper.getParticipants(assign, 0, { ...options, readingStrategy }),
             this.assignments.getAssignmentGrades(assign.id, { ...options, readingStrategy }),
             this.assignments.getSubmissionStatus(assign.id, options),
             this.gradeDrafts.getGradedVersions(assign.id, siteId),
         ]);
         const times = grades.filter(({ grade }) => isGrade(grade)).map(({ timemodified }) => timemodified);
-        const submitted = submissions.filter(({ status }) => status === SubmissionStatus.submitted);
+        // Sites list the work of who has left the course too, but do not count it. That of a team has no owner.
+        const owners = new Set([0, ...participants.map(({ id }) => id)]);
+        const submitted = submissions.filter(
+            (entry) => entry.status === SubmissionStatus.submitted && owners.has(getOwner(entry)),
+        );
         const graded = submitted.filter(isGraded);
         const count = (gradingsummary?.submissionsneedgradingcount ?? 0) - (submitted.length - graded.length);
         const isOfThisVersion = (submission: AddonModAssignSubmission) =>
