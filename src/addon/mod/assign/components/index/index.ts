@@ -207,6 +207,8 @@ export class AddonModAssignIndexComponent extends CoreCourseModuleMainActivityCo
                 groupId: this.groupId(),
                 moduleId: module.id,
                 status,
+                // A row may be one of a team, which counts once.
+                count: status && this.showNumbers() && !this.activity()!.teamsubmission ? count : undefined,
             });
         }
     }

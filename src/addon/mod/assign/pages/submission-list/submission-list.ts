@@ -69,6 +69,8 @@ export class AddonModAssignSubmissionListPage implements OnInit {
     readonly groupId = input(0);
     /** Shows only submissions of this status, or those that need a grade. */
     readonly status = input<string>();
+    /** How many of that status there are, as the assignment has just told. */
+    readonly count = input<number>();
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected readonly assign = signal<AddonModAssignAssign | undefined>(undefined);
@@ -136,8 +138,8 @@ export class AddonModAssignSubmissionListPage implements OnInit {
         );
 
         await this.fetchAssignment(true);
-        // The assignment has just said how many there are.
-        await this.screen.renewOld(['mod_assign_get_submissions', 'mod_assign_list_participants', 'mod_assign_get_grades']);
+        const lists = ['mod_assign_get_submissions', 'mod_assign_list_participants', 'mod_assign_get_grades'];
+        await this.screen.renewOld(this.isOld() ? lists : []);
         this.loaded.set(true);
     }
 
@@ -201,8 +203,15 @@ export class AddonModAssignSubmissionListPage implements OnInit {
             }
             this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', this.rows().length > 0);
         }
-        // An empty list may be an old one, until the site has been asked.
-        this.loaded.update((isLoaded) => isLoaded || !!this.rows().length || !!this.screen.loadError());
+        // Rows that came in between would move those that people are about to tap.
+        this.loaded.update((isLoaded) => isLoaded || !this.isOld() || !!this.screen.loadError());
+    }
+
+    /** Whether the site has others by now. Without a number, an empty list may be old. */
+    private isOld(): boolean {
+        const { length } = this.rows();
+
+        return this.count() === undefined ? !length : this.count() !== length;
     }
 
     private loadRows(readingStrategy?: CoreSitesReadingStrategy): Promise<void> {
