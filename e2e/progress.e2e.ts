@@ -82,6 +82,10 @@ test('a new grade stands in the list of grades as soon as people come to it', as
     await openTab(app, 'Grades');
     await screen(app, 'grades-courses').getByText(SHORE).click();
     await expect(screen(app, 'grades-course').getByRole('row', { name })).toContainText('12.00');
+    await screen(app, 'grades-course').getByRole('row', { name }).click();
+    await expect(screen(app, 'grades-grade')).toContainText('12.00');
+    await screen(app, 'grades-grade').getByRole('button', { name: 'Back' }).click();
+    await expect(screen(app, 'grades-grade')).toHaveCount(0);
     expect(countReadings()).toBe(3);
 });
 

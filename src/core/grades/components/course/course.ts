@@ -118,8 +118,10 @@ export class CoreGradesCourseComponent implements OnInit {
         await this.fetchData();
         this.gradesLoaded.set(true);
         this.gotoGrade(this.gradeId());
-        // People come because they have heard of a new one.
-        void this.screen.renewOld(['gradereport_user_get_grades_table']);
+        if (!this.gradeId()) {
+            // People come because they have heard of a new one. Whoever has chosen one comes from this very table.
+            void this.screen.renewOld(['gradereport_user_get_grades_table']);
+        }
         await this.utils.ignoreErrors(this.grades.logCourseGradesView(this.id(), this.userId(), undefined, this.siteId));
     }
 
