@@ -165,10 +165,10 @@ export class CoreGradesCourseComponent implements OnInit {
 
     /** From an activity, for one: people may have seen a grade there that the table lacks. */
     private async comeBack(): Promise<void> {
-        const site = this.sites.getCurrentSite();
-        if (!this.isAtGrade && (await site?.invalidateOlder(this.screen.reader.getAsked(), 0))) {
-            await this.screen.renew();
+        if (!this.isAtGrade) {
+            await this.sites.getCurrentSite()?.invalidateOlder(this.screen.reader.getAsked(), 0);
         }
         this.isAtGrade = false;
+        await this.screen.renew();
     }
 }
