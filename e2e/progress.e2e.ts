@@ -82,7 +82,20 @@ test('a new grade stands in the list of grades as soon as people come to it', as
     await openTab(app, 'Grades');
     await screen(app, 'grades-courses').getByText(SHORE).click();
     await expect(screen(app, 'grades-course').getByRole('row', { name })).toContainText('12.00');
-    expect(countReadings()).toBe(3);
+    await screen(app, 'grades-course').getByRole('row', { name }).click();
+    const grade = screen(app, 'grades-grade');
+    await expect(grade).toContainText('12.00');
+
+    // What its activity says by now stands in both, too.
+    await giveGrade(13);
+    await grade.getByText('Open the activity').click();
+    const activity = screen(app, 'course-module-index');
+    await expect(activity).toContainText('13');
+    await activity.getByRole('button', { name: 'Back', exact: true }).click();
+    await expect(grade).toContainText('13.00');
+    await grade.getByRole('button', { name: 'Back' }).click();
+    await expect(app.getByRole('row', { name }).filter({ visible: true })).toContainText('13.00');
+    expect(countReadings()).toBe(4);
 });
 
 test('teachers see how a learner is doing, beside each other on a wide screen', async ({ app, site }) => {

@@ -4,6 +4,7 @@ import { AddonQbehaviourModule } from '@addon/qbehaviour/qbehaviour.module';
 import { AddonQtypeEssayFiles } from '@addon/qtype/classes/essay-files';
 import { AddonQtypeModule } from '@addon/qtype/qtype.module';
 import { CoreContentLinksDelegate } from '@core/contentlinks/providers/delegate';
+import { CoreContentLinksHelperProvider } from '@core/contentlinks/providers/contentlinks-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/course/downloads/module-prefetch-delegate';
 import { CoreCourseNavigation } from '@core/course/opening/navigation';
 import { getAnswersFromForm } from '@core/question/classes/question-html';
@@ -265,18 +266,24 @@ describe('The screens of quizzes', () => {
         await vi.waitFor(() => expect(element.textContent).toContain('Question 2'));
     });
 
-    it('show a review as soon as there is more to see, such as once it is allowed', async () => {
+    it('show a review as soon as a link tells that there is more to see, and ask for it once', async () => {
         const { course, id, instance } = await tests.getModule('Birds, once a day');
         const quizzes = TestBed.inject(AddonModQuizProvider);
         const [{ id: attemptId }] = await quizzes.getUserAttempts(Number(instance));
-        tests.site.control.changeModule(id, { settings: { hasReview: false } });
+        const { control } = tests.site;
+        control.changeModule(id, { settings: { hasReview: false } });
         await expect(quizzes.getAttemptReview(attemptId)).rejects.toMatchObject({ errorcode: 'noreview' });
-        tests.site.control.changeModule(id, { settings: { hasReview: true } });
+        control.changeModule(id, { settings: { hasReview: true } });
+        control.forgetRequests();
+        const open = vi.spyOn(TestBed.inject(CoreContentLinksHelperProvider), 'goInSite').mockResolvedValue(undefined);
+        await TestBed.inject(AddonModQuizHelperProvider).handleReviewLink(undefined, attemptId, undefined, course);
         const fixture = TestBed.createComponent(AddonModQuizReviewPage);
-        const inputs = { quizId: instance, courseId: course, attemptId };
+        const inputs = open.mock.calls[0][2] as Record<string, unknown>;
         Object.entries(inputs).forEach(([name, value]) => fixture.componentRef.setInput(name, value));
         fixture.autoDetectChanges();
         await vi.waitFor(() => expect((fixture.nativeElement as HTMLElement).textContent).toMatch(/Grade.* out of /));
+        await vi.waitUntil(() => control.calls().includes('mod_quiz_view_attempt_review'));
+        expect(control.calls().filter((call) => call === 'mod_quiz_get_attempt_review')).toHaveLength(1);
     });
 
     it('show a teacher what became of an attempt, as far as the learner may see it', async () => {

@@ -150,6 +150,8 @@ export class AddonModQuizHelperProvider {
     ): Promise<void> {
         const loading = this.dom.showModalLoading();
         try {
+            // What is stored may be older than the grade that the link is about. Other ways to a review have just asked for it.
+            await this.utils.ignoreErrors(this.quizzes.invalidateAttempt(attemptId, siteId));
             const quiz = quizId || (await this.getQuizIdByAttemptId(attemptId, { siteId }));
             const course = courseId || (await this.courses.getModuleBasicInfoByInstance(quiz, 'quiz', siteId)).course;
             const params = { quizId: quiz, attemptId, courseId: course, page: Number.isInteger(page) ? page : -1 };

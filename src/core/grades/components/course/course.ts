@@ -118,8 +118,10 @@ export class CoreGradesCourseComponent implements OnInit {
         await this.fetchData();
         this.gradesLoaded.set(true);
         this.gotoGrade(this.gradeId());
-        // People come because they have heard of a new one.
-        void this.screen.renewOld(['gradereport_user_get_grades_table']);
+        if (!this.gradeId()) {
+            // People come because they have heard of a new one. Whoever has chosen one comes from this very table.
+            void this.screen.renewOld(['gradereport_user_get_grades_table']);
+        }
         await this.utils.ignoreErrors(this.grades.logCourseGradesView(this.id(), this.userId(), undefined, this.siteId));
     }
 
@@ -163,10 +165,10 @@ export class CoreGradesCourseComponent implements OnInit {
 
     /** From an activity, for one: people may have seen a grade there that the table lacks. */
     private async comeBack(): Promise<void> {
-        const site = this.sites.getCurrentSite();
-        if (!this.isAtGrade && (await site?.invalidateOlder(this.screen.reader.getAsked(), 0))) {
-            await this.screen.renew();
+        if (!this.isAtGrade) {
+            await this.sites.getCurrentSite()?.invalidateOlder(this.screen.reader.getAsked(), 0);
         }
         this.isAtGrade = false;
+        await this.screen.renew();
     }
 }

@@ -97,8 +97,6 @@ export class AddonModQuizReviewPage implements OnInit {
     async ngOnInit(): Promise<void> {
         this.currentPage.set(this.page());
         await this.load();
-        // What stands below a new grade must be new too.
-        void this.screen.renewOld(['mod_quiz_get_attempt_review']);
         const quiz = this.quiz();
         if (quiz) {
             void this.utils.ignoreErrors(this.quizzes.logViewAttemptReview(this.attemptId(), quiz.id, quiz.name, this.siteId));
