@@ -28,7 +28,10 @@ export class CorePageFocus {
     /** A page that opens again may take away what it gives the focus back to, for good or until it has heard what is new. */
     private readonly changes = new MutationObserver(() => {
         if (this.standIn) {
-            this.goOnFrom(this.watched!);
+            // Nothing tells that people have gone on into a frame.
+            if (document.activeElement?.localName !== 'iframe') {
+                this.goOnFrom(this.watched!);
+            }
         } else if (!this.watched?.element.isConnected) {
             if (this.watched?.isPressed) {
                 this.findLostFocus(this.watched);

@@ -8,7 +8,7 @@ const AREA = 'ion-content, ion-header, ion-footer';
 const getHost = (control: Element) => (control.getRootNode() as ShadowRoot).host ?? control;
 
 const findControls = (area: Element) =>
-    [...area.querySelectorAll<HTMLElement>(`${CONTROL}, ${HOSTS}`)]
+    [...area.querySelectorAll<HTMLElement>(`${CONTROL}, ${HOSTS}, iframe`)]
         .flatMap((element) => (element.shadowRoot ? [...element.shadowRoot.querySelectorAll<HTMLElement>(CONTROL)] : element))
         .filter(({ tabIndex }) => tabIndex >= 0);
 
