@@ -46,6 +46,7 @@ export class CorePageFocus {
     private standIn?: HTMLElement;
     private title?: HTMLElement;
     private isAwaited = false;
+    private isLeadingOn = false;
 
     begin(): void {
         const listen = (name: string, listener: (event: Event) => void) => document.addEventListener(name, listener, true);
@@ -83,7 +84,9 @@ export class CorePageFocus {
         if (page && control && control !== page && page.contains((control.getRootNode() as ShadowRoot).host ?? control)) {
             // The focus alone, as it comes back from an overlay, makes nothing of how it was used.
             if (event.type === 'click' || this.lastUsed.get(page)?.element !== control) {
-                this.used = new CoreUsedControl(control, page, event);
+                // Neither keys nor screen readers count clicks.
+                const isPressed = event.type === 'click' ? !(event as MouseEvent).detail : this.isLeadingOn;
+                this.used = new CoreUsedControl(control, page, isPressed);
                 this.lastUsed.set(page, this.used);
                 if (this.used.isPressed) {
                     // Firefox and Safari do not tell that it has lost the focus by vanishing.
@@ -181,11 +184,14 @@ export class CorePageFocus {
         if (!place || !isWelcome(place)) {
             return;
         }
+        // What stands there may vanish in its turn, once the site has answered.
+        this.isLeadingOn = used.isPressed;
         if (place === used.element || isField(place)) {
             place.focus({ preventScroll: true });
         } else {
             leadTo(place);
         }
+        this.isLeadingOn = false;
     }
 
     private watch(used: CoreUsedControl): void {

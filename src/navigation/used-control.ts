@@ -21,8 +21,6 @@ export const isField = (control: Element): boolean => control.matches(TYPING);
 
 /** A control that somebody has used, and where to go on from it. */
 export class CoreUsedControl {
-    /** Whether it was pressed with a key or by a screen reader. Neither counts clicks. */
-    readonly isPressed: boolean;
     private readonly area: Element;
     /** The controls that stood around it then. */
     private readonly around: HTMLElement[];
@@ -30,11 +28,11 @@ export class CoreUsedControl {
     constructor(
         readonly element: HTMLElement,
         readonly page: Element,
-        event: Event,
+        /** Whether it was pressed with a key or by a screen reader, or stands in the place of what was. */
+        readonly isPressed: boolean,
     ) {
-        this.isPressed = event.type === 'click' && !(event as MouseEvent).detail;
         this.area = getHost(element).closest(AREA) ?? page;
-        this.around = this.isPressed ? findControls(this.area) : [];
+        this.around = isPressed ? findControls(this.area) : [];
     }
 
     isUsable(): boolean {
