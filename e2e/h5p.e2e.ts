@@ -196,7 +196,9 @@ test.describe('from the device', () => {
         await openActivity(app, site, 'Try it while you read');
         await expect(players).toHaveCount(2);
         for (const player of await players.all()) {
-            await player.getByRole('button', { name: 'Play interactive content' }).click();
+            await player.getByRole('button', { name: 'Play interactive content' }).press('Enter');
+            // Whoever plays it with a key goes on in it, and not below it.
+            await expect(player.locator('iframe')).toBeFocused();
         }
         const exercise = await findContent(app, 'text=What pulls');
         await expect(exercise.getByRole('button', { name: 'Check' })).toHaveAttribute('data-patch', '2');

@@ -28,7 +28,10 @@ export class CorePageFocus {
     /** A page that opens again may take away what it gives the focus back to, for good or until it has heard what is new. */
     private readonly changes = new MutationObserver(() => {
         if (this.standIn) {
-            this.goOnFrom(this.watched!);
+            // Nothing tells that people have gone on into a frame.
+            if (document.activeElement?.localName !== 'iframe') {
+                this.goOnFrom(this.watched!);
+            }
         } else if (!this.watched?.element.isConnected) {
             if (this.watched?.isPressed) {
                 this.findLostFocus(this.watched);
@@ -43,6 +46,7 @@ export class CorePageFocus {
     private standIn?: HTMLElement;
     private title?: HTMLElement;
     private isAwaited = false;
+    private isLeadingOn = false;
 
     begin(): void {
         const listen = (name: string, listener: (event: Event) => void) => document.addEventListener(name, listener, true);
@@ -80,7 +84,9 @@ export class CorePageFocus {
         if (page && control && control !== page && page.contains((control.getRootNode() as ShadowRoot).host ?? control)) {
             // The focus alone, as it comes back from an overlay, makes nothing of how it was used.
             if (event.type === 'click' || this.lastUsed.get(page)?.element !== control) {
-                this.used = new CoreUsedControl(control, page, event);
+                // Neither keys nor screen readers count clicks.
+                const isPressed = event.type === 'click' ? !(event as MouseEvent).detail : this.isLeadingOn;
+                this.used = new CoreUsedControl(control, page, isPressed);
                 this.lastUsed.set(page, this.used);
                 if (this.used.isPressed) {
                     // Firefox and Safari do not tell that it has lost the focus by vanishing.
@@ -178,11 +184,14 @@ export class CorePageFocus {
         if (!place || !isWelcome(place)) {
             return;
         }
+        // What stands there may vanish in its turn, once the site has answered.
+        this.isLeadingOn = used.isPressed;
         if (place === used.element || isField(place)) {
             place.focus({ preventScroll: true });
         } else {
             leadTo(place);
         }
+        this.isLeadingOn = false;
     }
 
     private watch(used: CoreUsedControl): void {

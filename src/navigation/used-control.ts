@@ -8,7 +8,7 @@ const AREA = 'ion-content, ion-header, ion-footer';
 const getHost = (control: Element) => (control.getRootNode() as ShadowRoot).host ?? control;
 
 const findControls = (area: Element) =>
-    [...area.querySelectorAll<HTMLElement>(`${CONTROL}, ${HOSTS}`)]
+    [...area.querySelectorAll<HTMLElement>(`${CONTROL}, ${HOSTS}, iframe`)]
         .flatMap((element) => (element.shadowRoot ? [...element.shadowRoot.querySelectorAll<HTMLElement>(CONTROL)] : element))
         .filter(({ tabIndex }) => tabIndex >= 0);
 
@@ -21,8 +21,6 @@ export const isField = (control: Element): boolean => control.matches(TYPING);
 
 /** A control that somebody has used, and where to go on from it. */
 export class CoreUsedControl {
-    /** Whether it was pressed with a key or by a screen reader. Neither counts clicks. */
-    readonly isPressed: boolean;
     private readonly area: Element;
     /** The controls that stood around it then. */
     private readonly around: HTMLElement[];
@@ -30,11 +28,11 @@ export class CoreUsedControl {
     constructor(
         readonly element: HTMLElement,
         readonly page: Element,
-        event: Event,
+        /** Whether it was pressed with a key or by a screen reader, or stands in the place of what was. */
+        readonly isPressed: boolean,
     ) {
-        this.isPressed = event.type === 'click' && !(event as MouseEvent).detail;
         this.area = getHost(element).closest(AREA) ?? page;
-        this.around = this.isPressed ? findControls(this.area) : [];
+        this.around = isPressed ? findControls(this.area) : [];
     }
 
     isUsable(): boolean {
