@@ -203,6 +203,7 @@ test('who presses what then goes away, or goes grey, goes on beside it', async (
         await press(app, form.getByRole('button', { name: 'Save', exact: true }), 'Enter', 'Shift+Tab');
         await agree('OK');
         await page.getByLabel('This is my own work').check();
+        site.control.slow(500);
         await press(app, page.getByRole('button', { name: 'Submit for grading' }));
         await agree('OK');
         await expect(page.getByRole('button', { name: 'Submit for grading' })).toHaveCount(0);

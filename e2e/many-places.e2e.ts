@@ -358,6 +358,14 @@ async function turnTo(app: Page): Promise<void> {
 }
 
 async function openBrowserTab(context: BrowserContext): Promise<Page> {
+    for (const other of context.pages()) {
+        // As it is for people, who see one tab at a time. Then the app keeps at once what was typed last.
+        await other.evaluate(() => {
+            Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+            document.dispatchEvent(new Event('visibilitychange'));
+            Reflect.deleteProperty(document, 'hidden');
+        });
+    }
     const app = await context.newPage();
     await app.goto('/');
     await turnTo(app);

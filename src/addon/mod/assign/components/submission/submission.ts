@@ -1,9 +1,12 @@
 import {
+    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     computed,
     DestroyRef,
+    ElementRef,
     inject,
+    Injector,
     input,
     linkedSignal,
     OnInit,
@@ -50,6 +53,7 @@ import { CoreTimeUtilsProvider } from '@providers/utils/time';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { CoreWSError } from '@providers/ws';
 import { readFlag } from '@singletons/flag';
+import { leadTo } from '@singletons/lead-to';
 
 import { AddonModAssignProvider } from '../../providers/assign';
 import { AddonModAssignHelperProvider } from '../../providers/assign-helper';
@@ -137,6 +141,10 @@ export class AddonModAssignSubmissionComponent implements OnInit {
 
     private readonly app = inject(CoreAppProvider);
     private readonly underWay = inject(CoreWorkUnderWay);
+    private readonly host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly injector = inject(Injector);
+    /** Whether the next loading tells what came of "Submit for grading". */
+    private isJustSubmitted = false;
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly begunChanges = inject(CoreEditorBegunChanges);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -454,6 +462,17 @@ export class AddonModAssignSubmissionComponent implements OnInit {
             this.screen.showLoadError(error, 'addon.mod_assign.errorgetassign', !!this.assign());
         }
         this.loaded.set(true);
+        if (this.isJustSubmitted) {
+            this.isJustSubmitted = false;
+            afterNextRender(() => this.leadToStanding(), { injector: this.injector });
+        }
+    }
+
+    /** Nothing is left of what somebody without a pointer has pressed, or of what stood around it. */
+    private leadToStanding(): void {
+        if (document.activeElement === document.body) {
+            leadTo(this.host.querySelector<HTMLElement>('.addon-mod-assign-standing'));
+        }
     }
 
     private async findBegun(
@@ -552,6 +571,7 @@ export class AddonModAssignSubmissionComponent implements OnInit {
         });
         if (isDone) {
             this.isStatementAccepted.set(false);
+            this.isJustSubmitted = true;
             // The screen around this one loads everything anew.
             this.announceSubmitted();
         } else if (wasTried) {
