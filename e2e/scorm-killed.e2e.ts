@@ -70,13 +70,17 @@ test(
             for (let tap = 0; tap < taps && !commits.at(-1)!['score_raw']; tap++) {
                 const shown = (await place.textContent())!;
                 const number = shown.startsWith('Page') ? Number(shown[5]) : 4;
-                await lesson.getByRole('button', { name: number < 4 ? 'Next' : /^Go back/, exact: number < 4 }).click();
+                const next = ['Page 2 of 3', 'Page 3 of 3', 'The question', 'That is right.'][number - 1];
+                await expect(async () => {
+                    // Browsers drop a tap on a frame that has only just come to its place.
+                    if ((await place.textContent()) === shown) {
+                        await lesson.getByRole('button', { name: number < 4 ? 'Next' : /^Go back/, exact: number < 4 }).click();
+                    }
+                    await expect(lesson.getByText(next)).toBeVisible({ timeout: 1000 });
+                }).toPass();
                 commits.push(
                     number < 4 ? { 'cmi.core.lesson_location': String(number) } : { score_raw: '100', status: 'passed' },
                 );
-                await expect(
-                    lesson.getByText(['Page 2 of 3', 'Page 3 of 3', 'The question', 'That is right.'][number - 1]),
-                ).toBeVisible();
                 await new Promise((resolve) => setTimeout(resolve, Math.random() * 300));
             }
             // Some milliseconds go by until the app has it from the player.
