@@ -2,7 +2,6 @@ import { inject, Service } from '@angular/core';
 import { TranslateService } from '@ngx-translate/core';
 
 import { getTakenNames, takeName } from '@core/fileuploader/classes/file-list';
-import { CoreFileUploaderProvider } from '@core/fileuploader/providers/fileuploader';
 import { CoreFileUploaderHelperProvider } from '@core/fileuploader/providers/fileuploader-helper';
 import type { FileEntry } from '@device/files';
 import { CoreFileProvider } from '@providers/file';
@@ -19,7 +18,6 @@ export class AddonFilesHelperProvider {
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly picker = inject(CoreFileUploaderHelperProvider);
-    private readonly uploader = inject(CoreFileUploaderProvider);
     private readonly deviceFiles = inject(CoreFileProvider);
 
     /** Fails, once the user knows why, when nothing was added. */
@@ -55,9 +53,8 @@ export class AddonFilesHelperProvider {
         await this.picker.confirmUploadFile(size);
         await this.files.invalidateDirectory('my', undefined, siteId);
         const taken = getTakenNames(await this.files.getPrivateFiles(siteId));
-        const options = this.uploader.getFileUploadOptions(entry.toURL(), takeName(taken, name), type, true);
 
-        return (await this.picker.uploadFile(entry.toURL(), -1, false, options, siteId)).itemid;
+        return (await this.picker.uploadGenericFile(entry.toURL(), takeName(taken, name), type, true, siteId)).itemid;
     }
 
     /**

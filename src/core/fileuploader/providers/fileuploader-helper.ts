@@ -290,7 +290,7 @@ export class CoreFileUploaderHelperProvider {
     }
 
     /** Uploads a file whose size was confirmed. */
-    private uploadGenericFile(
+    uploadGenericFile(
         uri: string,
         name: string,
         type: string,
