@@ -1,4 +1,4 @@
-import { dialog, expect, goOffline, logInAs, openActivity, test, UNSENT } from './support.ts';
+import { addFile, dialog, expect, goOffline, logInAs, openActivity, test, UNSENT } from './support.ts';
 
 const DAY = 24 * 60 * 60;
 
@@ -16,11 +16,7 @@ test('a student hands in a text and a file, changes them offline, and the site g
     await assignment.getByRole('button', { name: 'Add your work' }).click();
     await text.click();
     await app.keyboard.type('There is a stone.');
-    const choosing = app.waitForEvent('filechooser');
-    await form.getByRole('button', { name: 'Add file' }).click();
-    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name: 'stone.txt', mimeType: 'text/plain', buffer: Buffer.from('stone') });
-    await expect(form.getByText('stone.txt')).toBeVisible();
+    await addFile(form, 'stone.txt', { buffer: Buffer.from('stone') });
 
     // The app is stopped. Both come back, and whoever is quick sends both.
     await app.reload();
@@ -80,11 +76,7 @@ test('what was begun can be read and copied once it is too late, and comes back 
     const form = app.locator('page-addon-mod-assign-edit');
     const text = form.locator('[contenteditable="true"]');
     await assignment.getByRole('button', { name: 'Add your work' }).click();
-    const choosing = app.waitForEvent('filechooser');
-    await form.getByRole('button', { name: 'Add file' }).click();
-    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name: 'limpets.txt', mimeType: 'text/plain', buffer: Buffer.from('Eleven') });
-    await expect(form.getByText('limpets.txt')).toBeVisible();
+    await addFile(form, 'limpets.txt');
     await text.click();
     await app.keyboard.type('Eleven limpets.');
     endIn(-DAY);

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { dialog, expect, goOffline, logInAs, openActivity, test } from './support.ts';
+import { addFile, dialog, expect, goOffline, logInAs, openActivity, test } from './support.ts';
 
 const LETTER = 'A letter to the harbour master';
 
@@ -11,14 +11,6 @@ async function write(app: Page, text: string): Promise<void> {
     await editor(app).locator('[contenteditable=true]').click();
     await app.keyboard.press('ControlOrMeta+a');
     await app.keyboard.type(text);
-}
-
-async function addFile(app: Page, name: string): Promise<void> {
-    await editor(app).getByRole('button', { name: 'Add file' }).click();
-    const choosing = app.waitForEvent('filechooser');
-    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(name) });
-    await expect(editor(app).getByText(name)).toBeVisible();
 }
 
 async function save(app: Page): Promise<void> {
@@ -64,7 +56,7 @@ test('students hand in texts and files with and without a connection, and learn 
 
     await page.getByRole('button', { name: 'Add your work' }).click();
     await write(app, 'The third lamp is out.');
-    await addFile(app, 'map.txt');
+    await addFile(editor(app), 'map.txt');
     await save(app);
     await expect(standing).toContainText('Draft, not submitted');
     expect(await getOnSite(site, LETTER)).toMatchObject({ status: 'draft', files: ['map.txt'] });
@@ -72,7 +64,7 @@ test('students hand in texts and files with and without a connection, and learn 
     await goOffline(app);
     await page.getByRole('button', { name: 'Edit your work' }).click();
     await write(app, 'The third and the fourth lamp are out.');
-    await addFile(app, 'times.txt');
+    await addFile(editor(app), 'times.txt');
     await save(app);
     await expect(standing).toContainText('Not sent yet');
     await expect(page.getByText('The third and the fourth lamp are out.')).toBeVisible();
@@ -95,7 +87,7 @@ test('students hand in texts and files with and without a connection, and learn 
     await goOffline(app);
     await other.getByRole('button', { name: 'Add your work' }).click();
     await write(app, 'Eleven limpets');
-    await addFile(app, 'limpets.txt');
+    await addFile(editor(app), 'limpets.txt');
     await save(app);
     const { id } = await getOnSite(site, 'Your square metre');
     const plugindata = { onlinetext_editor: { text: '<p>Written at the desk</p>', format: 1, itemid: 0 } };

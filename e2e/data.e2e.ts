@@ -2,7 +2,7 @@
 import type { Locator, Page } from '@playwright/test';
 
 import { offerServices } from './services.ts';
-import { dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
+import { addFile, dialog, expect, expectNames, followLink, goOffline, logInAs, openActivity, screen, test } from './support.ts';
 
 interface Filepool {
     getFileStateByUrl(file: { siteId: string; url: string; timemodified: number }): Promise<string>;
@@ -18,13 +18,7 @@ const dot = Buffer.from(
     'base64',
 );
 
-async function addPicture(app: Page, form: Locator, name: string): Promise<void> {
-    await form.getByRole('button', { name: 'Add file' }).first().click();
-    const choosing = app.waitForEvent('filechooser');
-    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name, mimeType: 'image/png', buffer: dot });
-    await expect(form.getByText(name)).toBeVisible();
-}
+const addPicture = (form: Locator, name: string) => addFile(form, name, { mimeType: 'image/png', buffer: dot });
 
 /** A draft is looked up before anybody can write. */
 async function write(form: Locator, text: string): Promise<void> {
@@ -50,7 +44,7 @@ test('an entry has all that its form asks for, is changed, and found again', asy
     await save(form);
     await expect(form.getByText('Something has to stand here.')).toBeVisible();
     await form.getByLabel('Name', { exact: true }).fill('Oarweed {{1+1}} <b>');
-    await addPicture(app, form, 'oarweed.png');
+    await addPicture(form, 'oarweed.png');
     await form.getByLabel('What the picture shows').fill('A brown hand');
     await form.getByLabel('Height (cm)').fill('0');
     await form.getByRole('button', { name: 'Use my position' }).click();
@@ -104,7 +98,7 @@ test('what is written in the field arrives once, and what the site refuses stays
     const add = async (name: string, text: string) => {
         await list.getByRole('button', { name: 'Add an entry' }).click();
         await form.getByLabel('Name', { exact: true }).fill(name);
-        await addPicture(app, form, `${name}.png`);
+        await addPicture(form, `${name}.png`);
         await form.getByLabel('Latitude').fill('0');
         await form.getByLabel('Longitude').fill('8,5');
         await write(form, text);

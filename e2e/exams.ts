@@ -3,7 +3,7 @@ import { expect, type Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { attemptsOf } from '../demo-site/ws/mod_quiz/attempts.ts';
-import { openActivity } from './support.ts';
+import { addFile, openActivity } from './support.ts';
 
 export const EXAM = 'The skipper’s exam';
 /** Seconds. */
@@ -78,10 +78,5 @@ export async function openExam(app: Page, site: RunningDemoSite, button: string)
 }
 
 /** Adds a photo to the essay on screen. */
-export async function addPhoto(app: Page, name: string): Promise<void> {
-    await player(app).getByRole('button', { name: 'Add file' }).click();
-    const choosing = app.waitForEvent('filechooser');
-    await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name, mimeType: 'image/jpeg', buffer: Buffer.alloc(300_000, name) });
-    await expect(player(app).getByText(name)).toBeVisible();
-}
+export const addPhoto = (app: Page, name: string) =>
+    addFile(player(app), name, { mimeType: 'image/jpeg', buffer: Buffer.alloc(300_000, name) });

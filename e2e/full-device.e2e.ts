@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 
 import {
+    addFile,
     dialog,
     documentArrives,
     expect,
@@ -43,11 +44,7 @@ test('on a full device people read, post and write messages as ever', { tag: '@c
     await discussion.locator('addon-mod-forum-post').first().getByRole('button', { name: 'Reply' }).click();
     await expect(discussion.locator('[contenteditable=true]')).toBeFocused();
     await app.keyboard.type('I saw one too.');
-    await discussion.getByRole('button', { name: 'Add file' }).click();
-    const choosing = app.waitForEvent('filechooser');
-    await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name: 'crab.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(400_000, 'crab') });
-    await expect(discussion.getByText('crab.jpg')).toBeVisible();
+    await addFile(discussion, 'crab.jpg', { mimeType: 'image/jpeg', buffer: Buffer.alloc(400_000, 'crab') });
     await discussion.getByRole('button', { name: 'Send', exact: true }).click();
     const post = discussion.locator('addon-mod-forum-post', { hasText: 'I saw one too.' });
     await expect(post.getByRole('img', { name: 'crab.jpg' })).toBeVisible();

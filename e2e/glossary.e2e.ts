@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, goOffline, logInAs, openActivity, screen, test, UNSENT } from './support.ts';
+import { addFile, dialog, expect, goOffline, logInAs, openActivity, screen, test, UNSENT } from './support.ts';
 
 const editor = (app: Page) => screen(app, 'addon-mod-glossary-edit');
 const entry = (app: Page) => screen(app, 'addon-mod-glossary-entry');
@@ -50,11 +50,7 @@ test('a class explains its words: they are browsed, found while one types, and a
     await write(app, 'Groyne', 'Again');
     await expect(dialog(app)).toContainText('explained in the glossary already');
     await dialog(app).getByRole('button').click();
-    const choosing = app.waitForEvent('filechooser');
-    await editor(app).getByRole('button', { name: 'Add file' }).click();
-    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name: 'fog.txt', mimeType: 'text/plain', buffer: Buffer.from('Grey') });
-    await expect(editor(app).getByText('fog.txt')).toBeVisible();
+    await addFile(editor(app), 'fog.txt', { buffer: Buffer.from('Grey') });
     await write(app, 'Haar', 'Fog');
     await page.getByRole('button', { name: 'Haar Not sent yet' }).click();
     await write(app, 'Sea fog', 'Fog that comes in from the sea');

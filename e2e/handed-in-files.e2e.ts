@@ -1,7 +1,7 @@
 // What a student handed in is on the site as it was chosen, whatever is changed beside it, and wherever.
 import type { Page } from '@playwright/test';
 
-import { dialog, expect, goOffline, logInAs, openActivity, screen, test, UNSENT, useHere } from './support.ts';
+import { addFile, dialog, expect, goOffline, logInAs, openActivity, screen, test, UNSENT, useHere } from './support.ts';
 
 const name = 'A letter to the harbour master';
 
@@ -15,14 +15,8 @@ interface Status {
     };
 }
 
-async function addFile(app: Page, fileName: string, content: string): Promise<void> {
-    const form = app.locator('page-addon-mod-assign-edit:not(.ion-page-hidden)');
-    const choosing = app.waitForEvent('filechooser');
-    await form.getByRole('button', { name: 'Add file' }).click();
-    await app.locator('ion-action-sheet').getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name: fileName, mimeType: 'text/plain', buffer: Buffer.from(content) });
-    await expect(form.getByText(fileName, { exact: true })).toBeVisible();
-}
+const addText = (app: Page, name: string, content: string) =>
+    addFile(app.locator('page-addon-mod-assign-edit:not(.ion-page-hidden)'), name, { buffer: Buffer.from(content) });
 
 test('handed-in files stay as they are through five changes: their folders, their names, and the corrected one', async ({
     app,
@@ -75,7 +69,7 @@ test('handed-in files stay as they are through five changes: their folders, thei
     await edit('Two. ');
     await form.getByRole('button', { name: 'Delete: essay.txt' }).click();
     await dialog(app).getByRole('button', { name: 'Delete' }).click();
-    await addFile(app, 'essay.txt', 'corrected');
+    await addText(app, 'essay.txt', 'corrected');
     await save();
     files['/essay.txt'] = 'corrected';
     expect(await readSite()).toEqual(files);
@@ -86,7 +80,7 @@ test('handed-in files stay as they are through five changes: their folders, thei
 
     await goOffline(app);
     await edit('Four. ');
-    await addFile(app, 'map.txt', 'a map');
+    await addText(app, 'map.txt', 'a map');
     await save();
     await expect(assignment.getByText('Not sent yet')).toBeVisible();
     await context.setOffline(false);
@@ -96,7 +90,7 @@ test('handed-in files stay as they are through five changes: their folders, thei
 
     // The app is stopped, and what was begun is there again: a new file, and none in the place of one that was taken away.
     await edit('More. ');
-    await addFile(app, 'begun.txt', 'begun');
+    await addText(app, 'begun.txt', 'begun');
     await form.getByRole('button', { name: 'Delete: map.txt' }).click();
     await dialog(app).getByRole('button', { name: 'Delete' }).click();
     await expect(form.getByText('map.txt')).toHaveCount(0);
@@ -113,7 +107,7 @@ test('handed-in files stay as they are through five changes: their folders, thei
 
     // The app is started in another tab, and a link in the form leads to a second one, which shows the same and is given up.
     await edit('Five. ');
-    await addFile(app, 'late.txt', 'late');
+    await addText(app, 'late.txt', 'late');
     const tab = await context.newPage();
     await tab.goto('/');
     await useHere(tab).click();

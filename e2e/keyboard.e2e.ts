@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 
 import { computer, phone } from './devices.ts';
-import { addSite, demoPassword, dialog, expect, fillIn, launch, openActivity, screen, test } from './support.ts';
+import { addFile, addSite, demoPassword, dialog, expect, fillIn, launch, openActivity, screen, test } from './support.ts';
 
 // In a small window, where pages cover each other.
 test.use({ ...computer, viewport: phone.viewport });
@@ -185,11 +185,7 @@ test('who presses what then goes away, or goes grey, goes on beside it', async (
         await press(app, page.getByRole('button', { name: 'Add your work' }));
         const form = app.locator('page-addon-mod-assign-edit');
         for (const name of ['a.txt', 'b.txt', 'c.txt']) {
-            await form.getByRole('button', { name: 'Add file' }).click();
-            const choosing = app.waitForEvent('filechooser');
-            await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
-            await (await choosing).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(name) });
-            await expect(form.getByText(name)).toBeVisible();
+            await addFile(form, name);
             await expect(app.locator('ion-action-sheet')).toHaveCount(0);
         }
         for (const [name, step, next] of [

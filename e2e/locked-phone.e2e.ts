@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test';
 
-import { expect, logInAs, openActivity, test, UNSENT } from './support.ts';
+import { addFile, expect, logInAs, openActivity, test, UNSENT } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { forceOffline: boolean };
@@ -104,11 +104,7 @@ test('what is written after a phone was locked is kept, though the browser has c
     await lock(app);
     await reply();
     await field.fill('It was blue.');
-    await discussion.getByRole('button', { name: 'Add file' }).click();
-    const choosing = app.waitForEvent('filechooser');
-    await app.locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
-    await (await choosing).setFiles({ name: 'crab.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(400_000, 'crab') });
-    await expect(discussion.getByText('crab.jpg')).toBeVisible();
+    await addFile(discussion, 'crab.jpg', { mimeType: 'image/jpeg', buffer: Buffer.alloc(400_000, 'crab') });
     await lock(app);
     await discussion.getByRole('button', { name: 'Send', exact: true }).click();
     await expect(discussion.getByText('Waits to be sent')).toHaveCount(2);

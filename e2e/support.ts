@@ -289,6 +289,20 @@ export async function followLink(app: Page, address: string, target: Locator): P
     await expect(target).toBeVisible();
 }
 
+/** Adds a file to a form: a text that says its name, or what is given. */
+export async function addFile(
+    form: Locator,
+    name: string,
+    { mimeType = 'text/plain', buffer = Buffer.from(name) } = {},
+): Promise<void> {
+    await form.getByRole('button', { name: 'Add file' }).first().click();
+    const choosing = form.page().waitForEvent('filechooser');
+    // The sheet before it may still be fading.
+    await form.page().locator('ion-action-sheet').last().getByRole('button', { name: 'Choose a file' }).click();
+    await (await choosing).setFiles({ name, mimeType, buffer });
+    await expect(form.getByText(name, { exact: true })).toBeVisible();
+}
+
 /** For a frame of another origin that has just come, Chromium drops what is pressed: nobody should be lured into it. */
 export async function pressUntil(button: Locator, text: string): Promise<void> {
     await expect(async () => {
