@@ -648,7 +648,23 @@ describe('Databases', () => {
         await page['draft'].choices.settled();
         await tests.restart();
 
-        expect((await open(other))['form'].value.group).toBe(begun === 'nothing' ? other : meant);
+        if (begun === 'text') {
+            // The group may be found last, when nothing else is to be drawn.
+            const store = TestBed.inject(CoreEditorOfflineProvider);
+            const resume = store.resumeDraft.bind(store);
+            vi.spyOn(store, 'resumeDraft').mockImplementation(async (...args) => {
+                await vi.waitUntil(
+                    () => args[2] !== CHOICES_ID || document.querySelector<HTMLInputElement>('input[type=text]')!.value,
+                );
+
+                return resume(...args);
+            });
+        }
+        const expected = begun === 'nothing' ? other : meant;
+        expect((await open(other))['form'].value.group).toBe(expected);
+        await vi.waitUntil(
+            () => document.querySelector<HTMLSelectElement>('core-group-choice select')!.value === String(expected),
+        );
     });
 
     it('show the ticks that come back to a form, so that the next tap means what people see', async () => {

@@ -10,6 +10,7 @@ import {
     signal,
     viewChild,
 } from '@angular/core';
+import { toSignal } from '@angular/core/rxjs-interop';
 import { FormControl, FormGroup, ReactiveFormsModule } from '@angular/forms';
 import { IonButton } from '@ionic/angular/ion-button';
 import { TranslatePipe, TranslateService } from '@ngx-translate/core';
@@ -97,6 +98,7 @@ export class AddonModDataEditPage implements OnInit {
     protected readonly errors = signal<AddonModDataFieldNotification[]>([]);
     protected readonly groupInfo = signal<CoreGroupInfo | undefined>(undefined);
     protected readonly form = new FormGroup({ group: new FormControl(0, { nonNullable: true }) });
+    protected readonly groupId = toSignal(this.form.controls.group.valueChanges, { initialValue: 0 });
     private readonly formElement = viewChild<ElementRef<HTMLFormElement>>('formElement');
     protected readonly work = new CoreCourseActivityForm<AddonModDataOfflineAction>({
         control: this.form,
