@@ -133,3 +133,23 @@ test('the keyboard alone leads from a row of a list to what it opens beside it, 
     });
     await expect(app.locator('page-addon-mod-forum-new-discussion')).toBeFocused();
 });
+
+test('whoever needs a contrast theme sees which switches are on, and where the keyboard is', async ({ app, site }) => {
+    await app.emulateMedia({ forcedColors: 'active' });
+    await logInAs(app, site);
+    await openTab(app, 'More');
+    await app.getByText('App settings').click();
+    await app.getByText('General', { exact: true }).click();
+
+    const sees = async (place: Locator, act: () => Promise<unknown>) => {
+        const look = () => place.screenshot({ animations: 'disabled' });
+        const before = await look();
+        await act();
+        await expect.poll(async () => before.equals(await look())).toBe(false);
+    };
+    const toggle = app.locator('ion-toggle').first();
+    await sees(toggle.locator('[part=track]'), () => toggle.click());
+    const colours = app.locator('.core-settings-choices').last();
+    await sees(colours, () => app.keyboard.press('Shift+Tab'));
+    await sees(colours, () => app.keyboard.press('ArrowLeft'));
+});
