@@ -30,6 +30,7 @@ import { injectLazy } from '@singletons/lazy-service';
 import { CoreModals } from '@navigation/modals';
 
 import { leaveKeysToInputMethod } from './input-method';
+import { outliveTranslation } from './translated-words';
 
 /** The same launch may be delivered more than once. */
 const LAUNCH_REPEAT_TIME = 3000;
@@ -119,6 +120,7 @@ export class BrelvoMobileApp {
         inject(CoreDrawnEntries).start();
         void this.leadFocus();
         leaveKeysToInputMethod();
+        outliveTranslation();
         this.appProvider.registerBackButtonAction(() => this.modals.closeTopOverlay(), CLOSE_OVERLAY_PRIORITY);
         this.appProvider.countBackSteps(this.modals.closable);
         this.eventsProvider.on(CoreEventsProvider.PAGE_NOT_FETCHED, () => void this.tellNotFetched());

@@ -15,7 +15,7 @@ import { CoreSecondsToHMSPipe } from '@pipes/seconds-to-hms';
 /** A stopwatch that its owner starts, stops and resets. Times are in milliseconds. */
 @Component({
     selector: 'core-chrono',
-    template: '<span role="timer">{{ time() / 1000 | coreSecondsToHMS }}</span>',
+    template: '<span role="timer" translate="no">{{ time() / 1000 | coreSecondsToHMS }}</span>',
     styles: `
         span {
             font-variant-numeric: tabular-nums;

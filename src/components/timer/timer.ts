@@ -24,7 +24,7 @@ const LAST_MINUTE = 60;
                         @if (timerText()) {
                             <span class="core-timer-text">{{ timerText() }}</span>&ngsp;
                         }
-                        <span class="core-timer-time">{{ timeLeft() | coreSecondsToHMS }}</span>
+                        <span class="core-timer-time" translate="no">{{ timeLeft() | coreSecondsToHMS }}</span>
                     } @else {
                         <span class="core-timesup">{{ 'core.timesup' | translate }}</span>
                     }
