@@ -84,13 +84,14 @@ describe('What the app writes in a page that the browser translates', () => {
         }
     });
 
-    it('has nothing to do with what people write, who may have copied a translation', async () => {
-        document.body.innerHTML = '<p translate="no">Mine<font style="vertical-align: inherit;"> and copied</font></p>';
-        const place = document.querySelector('p')!;
-        place.firstChild!.remove();
-        await settle();
-        place.prepend('New');
-        await settle();
-        expect(place.innerHTML).toBe('New<font style="vertical-align: inherit;"> and copied</font>');
+    it.each(['core-format-text', 'p translate=no'])('leaves what people copied from a translation: %s', async (tag) => {
+        document.body.innerHTML = `<${tag}>Mine<font style="vertical-align: inherit;"> and copied</font></${tag}>`;
+        const place = document.body.firstElementChild!;
+        for (const words of ['New', 'Newer']) {
+            [...place.childNodes].filter((node) => node instanceof Text).forEach((node) => node.remove());
+            place.prepend(words);
+            await settle();
+            expect(place.textContent).toBe(`${words} and copied`);
+        }
     });
 });

@@ -40,13 +40,13 @@ export function outliveTranslation(): void {
     observer.observe(document.body, { childList: true, subtree: true });
 }
 
-/** Others may have written such an element in a text. What somebody edits is theirs alone. */
+/** What people have written may hold such elements too, copied from a translated page. The app does not write into its words. */
 const isNewTranslation = (node: Node | null): node is Element =>
     node instanceof Element &&
     node.matches(TRANSLATION) &&
     node.isConnected &&
     !translated.has(node) &&
-    !node.closest('[translate=no]');
+    !node.closest('core-format-text, [translate=no]');
 
 function keepBeside(translation: Element, words: Text): void {
     const entry = { words, original: words.data, translation };
