@@ -1,5 +1,6 @@
 import { expect, followLink, launch, logInAs, openActivity, screen, test } from './support.ts';
 import { TRANSLATED, translatePages } from './translator.ts';
+import { findWikiPage } from './wikis.ts';
 
 test('whoever reads the app in a translation hands in their own words, and sees what happens', async ({
     context,
@@ -24,14 +25,7 @@ test('whoever reads the app in a translation hands in their own words, and sees 
     await text.pressSequentially(' Mind the gap.');
     await screen(app, 'addon-mod-wiki-edit').getByRole('button', { name: 'Save' }).click();
     await expect(read.getByText('Mind the gap.')).toBeVisible();
-    const { wikis } = (await site.control.act('student', 'mod_wiki_get_wikis_by_courses')) as {
-        wikis: { id: number; name: string }[];
-    };
-    const wikiid = wikis.find(({ name }) => name === 'All about the harbour')!.id;
-    const { pages } = (await site.control.act('student', 'mod_wiki_get_subwiki_pages', { wikiid })) as {
-        pages: { id: number; title: string }[];
-    };
-    const pageid = pages.find(({ title }) => title === 'Old pier')!.id;
+    const pageid = await findWikiPage(site, 'All about the harbour', 'Old pier');
     const { pagesection } = (await site.control.act('student', 'mod_wiki_get_page_for_editing', { pageid })) as {
         pagesection: { content: string };
     };

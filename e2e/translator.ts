@@ -1,11 +1,9 @@
 import type { BrowserContext } from '@playwright/test';
 
-/**
- * Does to the pages of a browser what those do that translate them: whenever words come, it puts font elements in their place. What it
- * calls a translation looks the same, so that flows still find it, and ends with this character.
- */
+/** With this a translation ends. Otherwise it looks the same, so that flows still find it. */
 export const TRANSLATED = '\u00AD';
 
+/** Does to the pages of a browser what those do that translate them: whenever words come, it puts font elements in their place. */
 export async function translatePages(context: BrowserContext): Promise<void> {
     await context.addInitScript((sign) => {
         const LEFT_OUT = 'script, style, textarea, noscript, svg, math, code, [translate=no]';

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 
-import type { RunningDemoSite } from '../demo-site/server.ts';
 import { dialog, expect, followLink, goOffline, logInAs, screen, test, UNSENT } from './support.ts';
+import { findWiki, findWikiPage } from './wikis.ts';
 
 /** The one on top, also while the one below it is still leaving. */
 const shownPage = (app: Page) => app.locator('page-core-course-module-index:not(.ion-page-hidden)').last();
@@ -61,11 +61,7 @@ test('nobody overwrites what others write, and a downloaded wiki is there for ea
         await page.getByRole('button', { name: 'All pages' }).click();
         await app.locator('page-addon-mod-wiki-map ion-item').filter({ hasText: title }).click();
     };
-    const wikiid = await findWiki(site, 'All about the harbour');
-    const { pages } = (await site.control.act('teacher', 'mod_wiki_get_subwiki_pages', { wikiid })) as {
-        pages: { id: number; title: string }[];
-    };
-    const pageid = pages.find(({ title }) => title === 'Limpets')!.id;
+    const pageid = await findWikiPage(site, 'All about the harbour', 'Limpets');
 
     await site.control.act('teacher', 'mod_wiki_get_page_for_editing', { pageid });
     await followLink(app, site.control.findAddress('All about the harbour'), page.getByText('Everything that this class knows'));
@@ -134,11 +130,3 @@ test('a page in markup shows what a classmate wrote, and beside it what was begu
     await editor(app).getByRole('button', { name: 'Show' }).click();
     await expect(source).toHaveValue('= Ropes and knots =');
 });
-
-async function findWiki(site: RunningDemoSite, name: string): Promise<number> {
-    const { wikis } = (await site.control.act('teacher', 'mod_wiki_get_wikis_by_courses')) as {
-        wikis: { id: number; name: string }[];
-    };
-
-    return wikis.find((wiki) => wiki.name === name)!.id;
-}
