@@ -1,5 +1,6 @@
 import type { Locator } from '@playwright/test';
 
+import { drawing } from '../demo-site/school/drawings.ts';
 import { dialog, expect, logInAs, openActivity, test } from './support.ts';
 
 test('questions of every type are answered in the app, and marked by their site', async ({ app, site }) => {
@@ -134,4 +135,54 @@ test('who only hears the screen puts words into gaps, and keeps them', async ({ 
     await activate(button('Back'));
     await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
     await expect(button('Place 2 NaCl Group 1')).toBeVisible();
+});
+
+test('on a phone words land where they are put, also between places that stand close together, and cover no others', async ({
+    app,
+    site,
+}) => {
+    const words = ['Cell membrane', 'Nucleus', 'Mitochondrion', 'Ribosome', 'Golgi body', 'Vacuole', 'Cytoplasm', 'Cell wall'];
+    const diagram = (name: string, placeAt: (index: number) => [number, number]) => ({
+        type: 'ddimageortext',
+        text: `<p>${name}</p>`,
+        picture: drawing(`${name}.svg`, 800, 500, '<rect width="800" height="500" fill="#dff1f5"/>'),
+        items: words.map((label) => ({ label })),
+        places: words.map((_, index) => ({ item: index + 1, at: placeAt(index), label: `Box ${index + 1}` })),
+    });
+    const columns =
+        (count: number) =>
+        (index: number): [number, number] => [10 + (750 / count) * (index % count), 30 + 50 * Math.floor(index / count)];
+    const table = '<table><tr><td>[[1]]</td><td>[[2]]</td></tr></table>';
+    const questions = [
+        [diagram('In a column', columns(1)), diagram('In rows', columns(4))],
+        [{ type: 'ddwtos', text: table, items: words.map((label) => ({ label })) }],
+    ];
+    site.control.changeModule(site.control.findModule('Every kind of question'), { settings: { questions } });
+    await logInAs(app, site);
+    const quiz = await openActivity(app, site, 'Every kind of question');
+    await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+    const player = app.locator('page-addon-mod-quiz-player');
+
+    for (const name of ['In a column', 'In rows']) {
+        const question = player.locator('addon-mod-quiz-question').filter({ hasText: name });
+        const boxes = question.locator('addon-qtype-picture button');
+        for (const [index, word] of words.entries()) {
+            await question.locator('addon-qtype-homes').getByRole('button', { name: word }).tap();
+            // Where people see it, whatever lies there.
+            const { x, y, width, height } = (await boxes.nth(index).boundingBox())!;
+            await app.touchscreen.tap(x + width / 2, y + height / 2);
+            await expect(question.locator('addon-qtype-homes').getByRole('button', { name: word })).toBeHidden();
+        }
+        await expect(boxes).toContainText(words);
+    }
+    const row = await player
+        .locator('addon-mod-quiz-question')
+        .last()
+        .locator('addon-qtype-picture button')
+        .evaluateAll((all) => all.slice(4).map((box) => box.getBoundingClientRect().toJSON() as DOMRect));
+    row.slice(1).forEach(({ left }, index) => expect(left).toBeGreaterThan(row[index].right - 1));
+
+    await player.getByRole('button', { name: 'Next' }).click();
+    const gap = player.locator('span.drop button').first();
+    await expect.poll(async () => (await gap.boundingBox())?.width).toBeGreaterThan(60);
 });

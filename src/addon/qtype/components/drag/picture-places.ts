@@ -12,6 +12,11 @@ import { AddonQtypeHomesComponent } from './homes';
 import { AddonQtypePictureComponent } from './picture';
 import { AddonQtypePieceComponent } from './piece';
 
+/** In pixels of the picture. No place is lower, so places whose heights differ by less stand in a row. */
+const LINE = 28;
+/** How many of them a word may take that is broken on a narrow screen. */
+const MOST_LINES = 5;
+
 /** A picture with places, and words or small pictures to put there. */
 @Component({
     selector: 'addon-qtype-ddimageortext',
@@ -19,7 +24,7 @@ import { AddonQtypePieceComponent } from './piece';
         @if (layout(); as layout) {
             <core-question-text [text]="layout.text" [context]="context()" />
             <addon-qtype-picture [src]="layout.picture" [context]="context()" [(size)]="size">
-                @for (place of layout.places; track $index) {
+                @for (place of places(); track $index) {
                     <!-- Its title, for those who point at it, is read out as a part of its name already. -->
                     <button
                         addon-qtype-piece
@@ -33,8 +38,12 @@ import { AddonQtypePieceComponent } from './piece';
                         [style.--left]="(100 * place.x) / (size()?.width ?? 1) + '%'"
                         [style.--top]="(100 * place.y) / (size()?.height ?? 1) + '%'"
                         [title]="place.label"
+                        [style.--room]="place.room && 'calc(' + place.room + ' * var(--picture-pixel))'"
+                        [class.is-beside]="place.room"
+                        [class.is-above]="place.isAbove"
+                        [value]="$index"
                         aria-description=""
-                        (click)="board()!.tapPlace($index)"
+                        (click)="tap($event)"
                     ></button>
                 }
             </addon-qtype-picture>
@@ -60,7 +69,40 @@ export class AddonQtypeDdImageOrTextComponent extends CoreQuestionBaseComponent<
         return layout && new AddonQtypePlacesBoard(layout.items, layout.places);
     });
 
+    /** With the room that all of a group have in a row, if they stand in one, and whether there is another place below. */
+    protected readonly places = computed(() => {
+        const places = this.layout()?.places ?? [];
+
+        return places.map((place) => {
+            const room = Math.min(
+                ...places
+                    .filter(({ group }) => group === place.group)
+                    .flatMap(({ x, y }) => places.filter((other) => Math.abs(other.y - y) < LINE).map((other) => other.x - x))
+                    .filter((distance) => distance > LINE),
+            );
+            const isAbove = places.some(
+                ({ x, y }) => Math.abs(x - place.x) < room && y - place.y >= LINE && y - place.y < MOST_LINES * LINE,
+            );
+
+            return { ...place, room: Number.isFinite(room) ? room : undefined, isAbove };
+        });
+    });
+
     protected override read(question: CoreQuestionRecord): AddonQtypeDragPictureLayout {
         return readDragPicture(question);
+    }
+
+    /** Where places stand close together, what fingers may hit of one lies over others: the nearest is meant. */
+    protected tap({ clientX, clientY, currentTarget, detail }: MouseEvent): void {
+        const distance = (place: Element) => {
+            const { top, bottom } = place.getBoundingClientRect();
+
+            return Math.abs(clientY - (top + bottom) / 2);
+        };
+        // Whoever uses the keyboard points at no place.
+        const [nearest = currentTarget] = (detail ? document.elementsFromPoint(clientX, clientY) : [])
+            .filter((element) => element.matches('addon-qtype-picture button'))
+            .sort((one, other) => distance(one) - distance(other));
+        this.board()!.tapPlace(Number((nearest as HTMLButtonElement).value));
     }
 }

@@ -41,7 +41,7 @@ import { AddonQtypePieceComponent } from './piece';
         }
 
         button {
-            min-width: var(--place-width);
+            min-width: min(var(--place-width), max(100%, 6em));
             min-height: var(--place-height);
             margin-block: 2px;
             vertical-align: middle;
