@@ -116,6 +116,68 @@ test('styles are chosen before there are words to have them, and a phrase is tak
     await expect(editor.getByText('Mind')).toHaveCount(0);
 });
 
+test('parts of a text arrive whole where they are put, and writing goes on after them', async ({ app, site }) => {
+    await logInAs(app, site);
+    const { page, editor } = await openWriting(app);
+    const toggle = page.getByRole('button', { name: 'HTML source' });
+    const list = '<ul>\n<li>One</li>\n<li>Two</li>\n</ul>';
+    const table = '<table><tbody><tr><td>A</td><td>B</td></tr><tr><td>C</td><td>D</td></tr></tbody></table>';
+    /** A text, the words from and to which it is copied or cut (three taps without the latter), where they are put, and the result. */
+    const moves: [text: string, from: string, to: string, keys: string[], result: string][] = [
+        [
+            `${list}<p>End</p>`,
+            'One',
+            'Two',
+            ['c', 'End', 'Enter'],
+            `${list}<p>End</p><ul><li>One</li>\n<li>Two!</li></ul><p>more</p>`,
+        ],
+        [`${list}<p>End</p>`, 'One', '', ['c', 'End'], `${list}<p>EndOne!</p><p>more</p>`],
+        [`${table}<p>End</p>`, 'B', '', ['c', 'End'], `${table}<p>EndB!</p><p>more</p>`],
+        ['<p>One</p><p>Two</p><p>End</p>', 'One', '', ['x', 'End', 'Enter'], '<p>Two</p><p>End</p><p>One!</p><p>more</p>'],
+        ['<p>One</p><p>Two</p><p>End</p>', 'Two', '', ['x', 'Home'], '<p>Two!</p><p>more</p><p>One</p><p>End</p>'],
+        [
+            '<p>One<sup>1</sup></p><p>End</p>',
+            'One',
+            '1',
+            ['c', 'End'],
+            '<p>One<sup>1</sup></p><p>EndOne<sup>1</sup>!</p><p>more</p>',
+        ],
+    ];
+    for (const [text, from, to, keys, result] of moves) {
+        await toggle.click();
+        await page.getByRole('textbox').fill(text);
+        await toggle.click();
+        if (to) {
+            await editor.evaluate(
+                (area, ends) => {
+                    const words = document.createTreeWalker(area, NodeFilter.SHOW_TEXT);
+                    const find = (word: string) => {
+                        while (words.nextNode()!.nodeValue !== word);
+
+                        return words.currentNode;
+                    };
+                    getSelection()!.setBaseAndExtent(find(ends[0]), 0, find(ends[1]), ends[1].length);
+                },
+                [from, to],
+            );
+        } else {
+            await editor.getByText(from, { exact: true }).click({ clickCount: 3 });
+        }
+        for (const key of [...keys, 'v']) {
+            await app.keyboard.press(key === 'Enter' ? key : `Control+${key}`);
+        }
+        await app.keyboard.type('!');
+        await app.keyboard.press('Enter');
+        if (result.endsWith('</ul><p>more</p>')) {
+            await app.keyboard.press('Enter');
+        }
+        await app.keyboard.type('more');
+        await toggle.click();
+        await expect(page.getByRole('textbox')).toHaveValue(result);
+        await toggle.click();
+    }
+});
+
 test('a line becomes a list in the middle of a word', { tag: '@chromium' }, async ({ app, site, context }) => {
     await logInAs(app, site);
     const { page, editor } = await openWriting(app);

@@ -1,7 +1,8 @@
 import { withoutFileKeys } from '@providers/utils/secrets';
 
-import { readEditable } from './editable-text';
+import { isBlank, readEditable } from './editable-text';
 import { cleanPasted, textToHtml } from './pasted-text';
+import { FRAMES } from './structure';
 
 /** Under this type a part of a text moves within the app with all that its author gave it. */
 const OWN_TYPE = 'application/x-quenlark-text';
@@ -48,7 +49,13 @@ export class CoreEditorClipboard {
         const own = data.getData(OWN_TYPE);
         const html = own || (foreign && cleanPasted(foreign)) || textToHtml(data.getData('text/plain'));
         if (html) {
+            if (own && data.getData('text/plain').endsWith('\n')) {
+                this.makeRoom();
+            }
+            const unset = ['superscript', 'subscript'].filter((style) => !document.queryCommandState(style));
             document.execCommand('insertHTML', false, this.owner.prepare(withoutFileKeys(html)));
+            // What follows the number of a footnote would be raised too, and no button ends that.
+            unset.filter((style) => document.queryCommandState(style)).forEach((style) => document.execCommand(style));
         }
         // Other programs may give a picture of their text as a file too, which nobody misses.
         const isLost = html ? !own && countPictures(foreign) > countPictures(html) : data.files.length;
@@ -56,7 +63,31 @@ export class CoreEditorClipboard {
             this.owner.refuseFiles();
         }
     }
+
+    /** A whole paragraph that is put in front of another one stays one. */
+    private makeRoom(): void {
+        const selection = window.getSelection()!;
+        if (!selection.isCollapsed) {
+            document.execCommand('delete');
+        }
+        const before = selection.getRangeAt(0).cloneRange();
+        const paragraph = getElement(before.startContainer).closest('p, li, h3, h4, h5, h6');
+        if (!paragraph || !this.area.contains(paragraph) || isBlank(paragraph)) {
+            return;
+        }
+        before.setStart(paragraph, 0);
+        if (isBlank(before.cloneContents())) {
+            document.execCommand('insertParagraph');
+            selection.modify('move', 'backward', 'character');
+            if (paragraph.localName !== 'li') {
+                // It is no heading only because the next one is.
+                document.execCommand('formatBlock', false, '<p>');
+            }
+        }
+    }
 }
+
+const getElement = (node: Node): Element => (node instanceof Element ? node : node.parentElement!);
 
 const countPictures = (html: string): number => html.match(/<img\b/gi)?.length ?? 0;
 
@@ -68,7 +99,18 @@ function copySelection(event: ClipboardEvent): void {
     }
 
     const box = document.implementation.createHTMLDocument('').createElement('div');
-    box.append(selection.getRangeAt(0).cloneContents());
+    const range = getMeant(selection.getRangeAt(0));
+    box.append(range.cloneContents());
+    // Items and rows are nothing without what holds them.
+    for (
+        let frame: Node | null = range.commonAncestorContainer;
+        frame instanceof Element && frame.matches(FRAMES);
+        frame = frame.parentNode
+    ) {
+        const copy = frame.cloneNode() as Element;
+        copy.append(...box.childNodes);
+        box.append(copy);
+    }
     const html = readEditable(box);
     event.clipboardData.setData(OWN_TYPE, html);
     event.clipboardData.setData('text/html', html);
@@ -78,6 +120,29 @@ function copySelection(event: ClipboardEvent): void {
         document.execCommand('delete');
     }
 }
+
+/** Whoever selects a whole paragraph, as with three taps, selects up to the start of the next one. */
+function getMeant(selected: Range): Range {
+    const range = selected.cloneRange();
+    while (range.endContainer !== range.commonAncestorContainer && range.endOffset <= countBlanks(range.endContainer)) {
+        range.setEndBefore(range.endContainer);
+    }
+    const place = getElement(range.startContainer).closest('li, td, th');
+    if (place && !place.contains(range.endContainer)) {
+        const rest = range.cloneRange();
+        rest.setStartAfter(place);
+        if (isBlank(rest.cloneContents())) {
+            // One item or cell is no list or table.
+            range.setEnd(place, place.childNodes.length);
+        }
+    }
+
+    return range;
+}
+
+/** Pages may have a line break before the first item or row, which counts as a node. */
+const countBlanks = (node: Node): number =>
+    Number(node instanceof Element && node.matches(FRAMES) && node.firstChild instanceof Text);
 
 function placeCaret({ clientX, clientY }: MouseEvent): void {
     const place = document.caretPositionFromPoint?.(clientX, clientY);

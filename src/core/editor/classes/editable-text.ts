@@ -92,7 +92,7 @@ export function readEditable(area: Element): string {
     return CoreHtmlCleaner.restore(copy.innerHTML);
 }
 
-export function isBlank(area: Element): boolean {
+export function isBlank(area: Element | DocumentFragment): boolean {
     return !/[^\s\u200B\uFEFF]/.test(area.textContent ?? '') && !area.querySelector(OBJECTS);
 }
 

@@ -38,6 +38,11 @@ const samples: Record<string, [string, string]> = {
         '<h3>Leaves</h3><p>Green <a href="https://a.example/x?a=1&amp;b=2">leaves</a><br>and roots</p>' +
             '<p>More <img src="https://a.example/a.png" alt="Leaf"></p><table><tbody><tr><td colspan="2">A</td></tr></tbody></table>',
     ],
+    Safari: [
+        `<p>See<span class="Apple-converted-space">&nbsp;</span><a href="https://a.example/">this</a><span
+            class="Apple-converted-space">&nbsp;</span>and <b>that</b>, 5&nbsp;km off.</p>`,
+        'See <a href="https://a.example/">this</a> and <strong>that</strong>, 5&nbsp;km off.',
+    ],
     'a program for writing code': [
         `<meta charset='utf-8'><div style="color: #000;font-family: Consolas, 'Courier New', monospace;white-space: pre;"><div><span
             style="color: #00f;">if</span><span> leaf:</span></div><div><span>    </span><span>green()</span></div><br><div>stop()</div></div>`,

@@ -65,6 +65,8 @@ export function cleanPasted(html: string): string {
     // Formulas come back as their authors wrote them.
     body.querySelectorAll<HTMLElement>('[data-tex]').forEach((formula) => formula.replaceWith(formula.dataset['tex']!));
     body.querySelectorAll(DROPPED).forEach((element) => element.remove());
+    // Safari writes the blanks beside links and bold words so.
+    body.querySelectorAll('.Apple-converted-space').forEach((blank) => blank.replaceWith(' '));
     makeListsOfParagraphs(body);
     keepIndentation(body);
 

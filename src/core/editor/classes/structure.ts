@@ -6,7 +6,7 @@ export const BLOCKS = 'blockquote, dd, dl, dt, h1, h2, h3, h4, h5, h6, hr, li, o
 /** What may be empty without being of no use. */
 const CONTENT = 'img, hr, math, table, td, th, br';
 /** Elements that hold nothing but certain others. */
-const FRAMES = 'ul, ol, dl, table, thead, tbody, tfoot, tr';
+export const FRAMES = 'ul, ol, dl, table, thead, tbody, tfoot, tr';
 
 /** The highest heading that the editor offers: those above belong to the page around a text. */
 const TOP_HEADING = 3;
