@@ -41,7 +41,7 @@ export const FIELDS = 'input, textarea, select, [contenteditable=true]';
     selector: 'core-rich-text-editor',
     templateUrl: './rich-text-editor.html',
     styleUrl: './rich-text-editor.scss',
-    host: { '[attr.id]': 'fieldId() ?? null' },
+    host: { '[attr.id]': 'fieldId() ?? null', '(focusin)': 'hasFocus.set(true)', '(focusout)': 'hasFocus.set(false)' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreEditorAsideComponent, CoreEditorToolbarComponent, TranslatePipe],
     providers: [CoreEditorDraftKeeper, CoreEditorHeightFitter, CoreEditorPictures],
@@ -71,6 +71,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     /** In the dark such a text is written on white: whatever would change it could end up in it. */
     protected readonly hasColours = signal(false);
     protected readonly isDisabled = signal(false);
+    protected readonly hasFocus = signal(false);
     protected readonly canWrite = computed(() => !this.isDisabled() && !this.drafts.isRestoring());
     protected readonly label = signal<string | undefined>(undefined);
     protected readonly canScanQR = inject(CoreUtilsProvider).canScanQR();
