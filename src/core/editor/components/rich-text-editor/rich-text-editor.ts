@@ -31,6 +31,7 @@ import { CoreEditorClipboard } from '../../classes/clipboard';
 import { asAuthored, isBlank, readEditable, toEditable } from '../../classes/editable-text';
 import { CoreEditorHeightFitter } from '../../classes/height-fitter';
 import { CoreEditorPictures } from '../../classes/pictures';
+import { beginLinesAsOthers } from '../../classes/return-key';
 import { CoreEditorAsideComponent } from '../aside/aside';
 import { CoreEditorToolbarComponent } from './toolbar';
 
@@ -127,6 +128,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         const area = this.editor().nativeElement;
         // Firefox takes this order only while a text is being written.
         area.addEventListener('focus', () => document.execCommand('defaultParagraphSeparator', false, 'p'));
+        beginLinesAsOthers(area);
         // A tap on a text that cannot be written yet would be lost.
         area.addEventListener('click', () => this.drafts.isRestoring() && this.focus());
         this.heightFitter.start(this.element, area);
