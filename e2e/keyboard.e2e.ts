@@ -1,7 +1,19 @@
 import type { Locator, Page } from '@playwright/test';
 
 import { computer, phone } from './devices.ts';
-import { addFile, addSite, demoPassword, dialog, expect, fillIn, launch, openActivity, screen, test } from './support.ts';
+import {
+    addFile,
+    addSite,
+    demoPassword,
+    dialog,
+    expect,
+    fillIn,
+    launch,
+    logInAs,
+    openActivity,
+    screen,
+    test,
+} from './support.ts';
 
 // In a small window, where pages cover each other.
 test.use({ ...computer, viewport: phone.viewport });
@@ -111,6 +123,28 @@ test('the keyboard alone leads through the main ways, and each page has the focu
         await back(player, activity(name).getByRole('button', { name: 'Go on with your attempt' }));
         await back(activity(name), open(name));
     });
+});
+
+test('the Tab key leads from a subject into the text, and from there back to its buttons', async ({ app, site }) => {
+    await logInAs(app, site);
+    const forum = await openActivity(app, site, 'What did you find?');
+    await forum.getByRole('button', { name: 'Start a discussion' }).click();
+    const form = screen(app, 'addon-mod-forum-new-discussion');
+    const subject = form.getByLabel('Subject');
+    const text = form.getByRole('textbox', { name: 'Message' });
+    await expect(text).toBeEditable();
+    await subject.focus();
+    await app.keyboard.type('Trip');
+    await app.keyboard.press('Tab');
+    await app.keyboard.type('Bring your boots.');
+    await expect(text).toHaveText('Bring your boots.');
+    await expect(text.locator('strong, b')).toHaveCount(0);
+    await app.keyboard.press('Shift+Tab');
+    await expect(form.getByRole('button', { name: 'Bold' })).toBeFocused();
+    await app.keyboard.press('Shift+Tab');
+    await expect(subject).toBeFocused();
+    await app.keyboard.press('Tab');
+    await expect(text).toBeFocused();
 });
 
 test('Return that only ends a word, as in Japanese, does not leave the field', async ({ app, site }) => {

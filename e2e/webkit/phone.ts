@@ -171,6 +171,8 @@ export async function startPhone(kind: PhoneKind, port: number) {
         /** Back to the app. */
         closeWindows: () => ask({ do: 'close' }),
         picture: (path: string) => ask({ do: 'picture', path }),
+        /** By their names in X11: `press('key', 'Return')`. */
+        press,
         /** Taps do not wait for letters that are still on their way. */
         async type(letters: string): Promise<void> {
             press('type', '--delay', 15, letters);

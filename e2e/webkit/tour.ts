@@ -532,6 +532,32 @@ await step('a wiki', async () => {
     await see('Gulls!');
 });
 
+await step('the Tab and Return keys in a text', async () => {
+    await openActivity('What did you find?', 'A crab without a shell');
+    await tap('Start a discussion', 'ion-button');
+    await tap('Subject', 'input');
+    await type('Trip');
+    phone.press('key', 'Tab');
+    await type('Bring your boots.');
+    // Further along the strip than a phone is wide.
+    const toggleSource = () => phone.run("document.querySelector('[data-name=source]').click()");
+    await toggleSource();
+    await type('<pre>one</pre><ul><li><p>two</p></li></ul>');
+    await toggleSource();
+    await tap('one', 'pre');
+    phone.press('key', 'Return');
+    await type('more');
+    await tap('two', 'li p');
+    phone.press('key', 'Return');
+    await type('three');
+    phone.press('key', 'Return', 'key', 'Return');
+    await type('end');
+    const written = await phone.run<string>('return document.activeElement.innerHTML');
+    if (!written.endsWith('<pre>one\nmore</pre><ul><li><p>two</p></li><li><p>three</p></li></ul><p>end</p>')) {
+        throw new Error(written);
+    }
+});
+
 await step('a database with pictures', async () => {
     await openActivity('Plants of the shore', 'Add an entry');
     await seePictures(1);

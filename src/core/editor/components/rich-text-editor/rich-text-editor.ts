@@ -31,6 +31,7 @@ import { CoreEditorClipboard } from '../../classes/clipboard';
 import { asAuthored, isBlank, readEditable, toEditable } from '../../classes/editable-text';
 import { CoreEditorHeightFitter } from '../../classes/height-fitter';
 import { CoreEditorPictures } from '../../classes/pictures';
+import { beginLinesAsOthers } from '../../classes/return-key';
 import { CoreEditorAsideComponent } from '../aside/aside';
 import { CoreEditorToolbarComponent } from './toolbar';
 
@@ -41,7 +42,7 @@ export const FIELDS = 'input, textarea, select, [contenteditable=true]';
     selector: 'core-rich-text-editor',
     templateUrl: './rich-text-editor.html',
     styleUrl: './rich-text-editor.scss',
-    host: { '[attr.id]': 'fieldId() ?? null' },
+    host: { '[attr.id]': 'fieldId() ?? null', '(focusin)': 'hasFocus.set(true)', '(focusout)': 'hasFocus.set(false)' },
     changeDetection: ChangeDetectionStrategy.OnPush,
     imports: [CoreEditorAsideComponent, CoreEditorToolbarComponent, TranslatePipe],
     providers: [CoreEditorDraftKeeper, CoreEditorHeightFitter, CoreEditorPictures],
@@ -71,6 +72,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     /** In the dark such a text is written on white: whatever would change it could end up in it. */
     protected readonly hasColours = signal(false);
     protected readonly isDisabled = signal(false);
+    protected readonly hasFocus = signal(false);
     protected readonly canWrite = computed(() => !this.isDisabled() && !this.drafts.isRestoring());
     protected readonly label = signal<string | undefined>(undefined);
     protected readonly canScanQR = inject(CoreUtilsProvider).canScanQR();
@@ -126,6 +128,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         const area = this.editor().nativeElement;
         // Firefox takes this order only while a text is being written.
         area.addEventListener('focus', () => document.execCommand('defaultParagraphSeparator', false, 'p'));
+        beginLinesAsOthers(area);
         // A tap on a text that cannot be written yet would be lost.
         area.addEventListener('click', () => this.drafts.isRestoring() && this.focus());
         this.heightFitter.start(this.element, area);

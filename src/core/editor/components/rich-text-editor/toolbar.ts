@@ -66,6 +66,8 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
     readonly area = input.required<HTMLElement>();
     /** Whether the text is shown as people see it, and not as its source. */
     readonly isRich = input(true);
+    /** Whoever comes from the field above with the Tab key means the text. From there, Shift and Tab lead to the buttons. */
+    readonly isTabStop = input(true);
     readonly canScanQR = input(false);
     readonly sourceToggled = output<void>();
     readonly qrWanted = output<void>();
@@ -75,7 +77,7 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
     protected readonly toolbarStyles = signal<ReadonlySet<CoreEditorStyle>>(new Set());
     protected readonly scroll = new CoreStripScroll();
     /** The one button that the Tab key stops at. Arrow keys lead on from there. */
-    protected readonly tabStop = computed(() => (this.isRich() ? this.lastFocused() : 'source'));
+    protected readonly tabStop = computed(() => this.isTabStop() && (this.isRich() ? this.lastFocused() : 'source'));
 
     private readonly dom = inject(CoreDomUtilsProvider);
     private readonly translate = inject(TranslateService);
