@@ -53,6 +53,7 @@ test('conversations are found by list, by search and by contact, also without a 
     await back(app, 'discussion');
 
     await lists.getByRole('button', { name: 'Search messages' }).click();
+    await expect(page(app, 'search').getByRole('searchbox')).toBeFocused();
     await page(app, 'search').getByRole('searchbox').fill('bring the');
     await page(app, 'search').getByRole('searchbox').press('Enter');
     await expect(page(app, 'search').locator('mark')).toHaveText(['bring the']);

@@ -120,3 +120,13 @@ test('teachers see how a learner is doing, beside each other on a wide screen', 
     await expect(item.getByText('Only the neap tide went wrong.')).toBeVisible();
     await expect(split.getByRole('row', { name: /Do you know the tides/ })).toBeVisible();
 });
+
+test('the grades that fill a large window fit on paper', { tag: '@chromium' }, async ({ app, site }) => {
+    await app.setViewportSize({ width: 1280, height: 800 });
+    await logInAs(app, site);
+    await launch(app, `${site.url}/grade/report/user/index.php?id=2`);
+    await expect(screen(app, 'course-section').getByRole('columnheader', { name: 'Letter grade' })).toBeVisible();
+    const paper = (await app.pdf({ format: 'A4' })).toString('latin1');
+    // A column that is too narrow has a letter to a line.
+    expect(paper.match(/\/Type\s*\/Page\b/g)!.length).toBeLessThan(4);
+});

@@ -181,3 +181,64 @@ test('questions are seen at a glance, checked as one goes, and tried again', asy
     await quiz.getByRole('button', { name: 'Go on with your attempt' }).click();
     await expect(player.getByLabel('The red one')).toBeChecked();
 });
+
+test('whoever goes to a question stays there however late the pictures above it come, until they move on', async ({
+    page,
+    context,
+    site,
+}) => {
+    const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="400"><rect width="300" height="400" /></svg>';
+    const addPicture = (name: string) => site.control.addFile('A file', `mod_resource/content/0/${name}.png`);
+    const pictures = Object.entries({ early: 9, late: 10, last: 5 }).map(([name, number]) => {
+        const { promise, resolve } = Promise.withResolvers<void>();
+
+        return { name, number, source: addPicture(name).replace('/webservice', ''), promise, letGo: resolve };
+    });
+    for (const { name, promise } of pictures) {
+        await context.route(
+            (url) => url.pathname.endsWith(`/${name}.png`),
+            async (route) => {
+                await promise;
+                const headers = { 'access-control-allow-origin': '*' };
+                await route.fulfill({ contentType: 'image/svg+xml', headers, body: drawing });
+            },
+        );
+    }
+    const questions = Array.from({ length: 11 }, (_, index) => {
+        const picture = pictures.find(({ number }) => number === index + 1);
+
+        return {
+            type: 'truefalse',
+            text: `<p>Is it?${picture ? `<img src="${picture.source}" alt="${picture.name}">` : ''}</p>`,
+        };
+    });
+    const name = 'Lights and buoys';
+    site.control.changeModule(site.control.findModule(name), {
+        settings: { questions: [questions], allowofflineattempts: false },
+    });
+    await page.clock.install();
+    await page.goto('/');
+    await page.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(page, site);
+    await (await openActivity(page, site, name)).getByRole('button', { name: 'Start the quiz' }).click();
+    const player = screen(page, 'addon-mod-quiz-player');
+    await player.getByRole('button', { name: 'All questions' }).click();
+    await page.getByRole('button', { name: /^Question 11\b/ }).click();
+    const heading = player.getByRole('heading', { name: 'Question 11' });
+    await expect(heading).toBeInViewport();
+
+    const [early, late, last] = pictures;
+    const seePicture = async ({ name: alt, letGo }: (typeof pictures)[0]) => {
+        letGo();
+        await expect.poll(() => player.getByAltText(alt).evaluate((image) => image.clientHeight)).toBeGreaterThan(300);
+    };
+    await page.clock.runFor(5000);
+    await seePicture(early);
+    await seePicture(late);
+    await expect(heading).toBeInViewport();
+
+    await player.getByRole('region', { name: 'Question 1', exact: true }).getByLabel('True').check();
+    await seePicture(last);
+    await expect(player.getByRole('region', { name: 'Question 1', exact: true })).toBeInViewport();
+    await expect(heading).not.toBeInViewport();
+});

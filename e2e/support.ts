@@ -100,6 +100,8 @@ export const test = base.extend<FlowFixtures>({
     app: async ({ page, site: _site }, use) => {
         await page.goto('/');
         await page.getByRole('button', { name: 'Skip' }).click();
+        // It goes once that is stored. A flow that loads the app anew before would get it again.
+        await expect(page.locator('page-core-login-site-onboarding')).toHaveCount(0);
         await expect(page.getByLabel('Site address')).toBeVisible();
         await use(page);
     },

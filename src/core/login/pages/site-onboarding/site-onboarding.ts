@@ -43,22 +43,22 @@ export class CoreLoginSiteOnboardingPage {
         }
     }
 
-    protected skip(event: Event): void {
+    protected async skip(event: Event): Promise<void> {
         event.stopPropagation();
-        this.saveOnboardingDone();
+        await this.saveOnboardingDone();
         void this.modal.dismiss();
     }
 
     /** Leads teachers without a site to where they can get one. */
     protected gotoWeb(event: Event): void {
         event.stopPropagation();
-        this.saveOnboardingDone();
+        void this.saveOnboardingDone();
         this.utils.openInBrowser(GETTING_STARTED_URL);
         void this.modal.dismiss();
     }
 
-    private saveOnboardingDone(): void {
+    private async saveOnboardingDone(): Promise<void> {
         // If this fails, the welcome is shown once more.
-        this.config.set(ONBOARDING_DONE, 1).catch(() => undefined);
+        await this.config.set(ONBOARDING_DONE, 1).catch(() => undefined);
     }
 }

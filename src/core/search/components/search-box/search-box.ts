@@ -21,6 +21,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { toLowerCase } from '@providers/utils/text-functions';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { readFlag } from '@singletons/flag';
 
 import { CoreSearchHistoryItem, CoreSearchHistoryProvider } from '../../providers/search-history';
 
@@ -44,7 +45,7 @@ export class CoreSearchBoxComponent implements OnInit {
     readonly placeholder = input<string>();
     readonly autocorrect = input('on');
     readonly spellcheck = input(true, { transform: (value: unknown) => this.utils.isTrueOrOne(value) });
-    readonly autoFocus = input<unknown>();
+    readonly autoFocus = input(false, { transform: readFlag });
     /** How short a text may be; 0 allows an empty one. */
     readonly lengthCheck = input(3);
     readonly showClear = input(true, { transform: (value: unknown) => this.utils.isTrueOrOne(value) });
@@ -70,7 +71,6 @@ export class CoreSearchBoxComponent implements OnInit {
 
         return text.length >= this.lengthCheck() || WHOLE_WORDS.test(text);
     });
-    protected readonly wantsFocus = computed(() => this.utils.isTrueOrOne(this.autoFocus()));
 
     private readonly domUtils = inject(CoreDomUtilsProvider);
     private readonly searchHistory = inject(CoreSearchHistoryProvider);

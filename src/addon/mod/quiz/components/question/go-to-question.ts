@@ -1,7 +1,6 @@
-/** Milliseconds in which questions that were just loaded find their heights. */
-export const SETTLING = 1000;
+import { MOVES } from '../questions/place-keeper';
 
-/** Leads eyes and screen readers to a question, and keeps it in place while those above it are still being drawn. */
+/** Leads eyes and screen readers to a question, and keeps it in place until they move on: pictures above it may take long to come. */
 export function goToQuestion(questions: HTMLElement, slot: number): void {
     const question = questions.querySelector<HTMLElement>(`#addon-mod_quiz-question-${slot}`);
     if (!question) {
@@ -11,7 +10,5 @@ export function goToQuestion(questions: HTMLElement, slot: number): void {
     const observer = new ResizeObserver(() => question.scrollIntoView({ block: 'start' }));
     observer.observe(question.closest('.addon-mod-quiz-attempt')!);
     const end = () => observer.disconnect();
-    setTimeout(end, SETTLING);
-    // Who moves on meanwhile is not held back.
-    ['pointerdown', 'wheel', 'keydown'].forEach((type) => addEventListener(type, end, { once: true, passive: true }));
+    MOVES.forEach((type) => addEventListener(type, end, { once: true, passive: true }));
 }

@@ -1,7 +1,7 @@
 import { getScrollElement } from '@providers/utils/dom-scroll';
 
 /** What people do when they move on, or to something else. */
-const MOVES = ['pointerdown', 'wheel', 'keydown', 'focusin'];
+export const MOVES = ['pointerdown', 'wheel', 'keydown', 'focusin'];
 
 /** Keeps what is on screen in its place while questions above it find their heights. Not every browser does so by itself. */
 export class AddonModQuizPlaceKeeper {

@@ -51,7 +51,6 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { whenIdle } from '@singletons/idle';
 
 import { AddonModQuizCountdownComponent } from '../../components/countdown/countdown';
-import { SETTLING } from '../../components/question/go-to-question';
 import { AddonModQuizQuestionListComponent } from '../../components/question-list/question-list';
 import { AddonModQuizQuestionsComponent } from '../../components/questions/questions';
 import { AddonModQuizAttemptRules } from '../../providers/attempt-rules';
@@ -93,6 +92,8 @@ const LEFT_TRIES = 2;
 const GAP = 3000;
 /** Milliseconds after which the site is asked again whether the time is up. */
 const ASK_INTERVAL = 30_000;
+/** Milliseconds in which questions that are drawn anew find their heights. */
+const SETTLING = 1000;
 
 /** What is about to be handed in. */
 interface LastAnswers {
