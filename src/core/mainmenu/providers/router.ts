@@ -1,5 +1,6 @@
 import { inject, Service } from '@angular/core';
 
+import { DeviceAppWindow } from '@device/app-window';
 import type { NavController, NavOptions, NavPage, NavParams } from '@navigation/nav-controller';
 import { CoreModals } from '@navigation/modals';
 import { CorePage, CorePageParams, pageNamed } from '@navigation/pages';
@@ -66,6 +67,7 @@ function hasTypedText(): boolean {
 @Service()
 export class CoreRouter {
     private readonly app = inject(CoreAppProvider);
+    private readonly appWindow = inject(DeviceAppWindow);
     private readonly sites = inject(CoreSitesProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -215,6 +217,13 @@ export class CoreRouter {
         const page = nav.parent && nav.active();
 
         return { ...(this.getWanted() ?? { page: page?.name, params: page?.params }), siteId };
+    }
+
+    /** Starts the app anew, on the page that is open. */
+    restart(): void {
+        const place = this.getPlace();
+        this.app.storeRedirect(place.siteId ?? '', ...toPage(place));
+        this.appWindow.reload();
     }
 
     private getWanted(): CoreDestination | undefined {

@@ -59,13 +59,16 @@ export class BrowserDatabases extends DeviceDatabases {
     private nextLook?: ReturnType<typeof setTimeout>;
 
     private readonly kept = new Set<Promise<unknown>>();
+    /** How much work waits to be kept. */
+    private unbegun = 0;
+    private wasAsked = false;
     /** Completes when the files belong to this tab, and no other one has asked for them. */
     private turn = Promise.withResolvers<void>();
 
     constructor() {
         super();
 
-        this.access.connect({ take: () => this.take(), release: () => this.release() });
+        this.access.connect({ take: () => this.take(), release: () => this.release(), isBusy: () => this.isBusy() });
     }
 
     async open(name: string): Promise<void> {
@@ -136,9 +139,14 @@ export class BrowserDatabases extends DeviceDatabases {
     }
 
     override async keepDuring<T>(work: () => Promise<T>): Promise<T> {
-        for (let turn; turn !== this.turn;) {
-            turn = this.turn;
-            await turn.promise;
+        this.unbegun++;
+        try {
+            for (let turn; turn !== this.turn;) {
+                turn = this.turn;
+                await turn.promise;
+            }
+        } finally {
+            this.unbegun--;
         }
 
         const running = work();
@@ -195,6 +203,13 @@ export class BrowserDatabases extends DeviceDatabases {
         return isFinished;
     }
 
+    private isBusy(): boolean {
+        const { wasAsked } = this;
+        this.wasAsked = false;
+
+        return wasAsked || !!(this.pending.size || this.kept.size || this.unbegun);
+    }
+
     /** Nobody may wait for what will never come. */
     private refuse(error: unknown): void {
         this.failure = error;
@@ -207,6 +222,7 @@ export class BrowserDatabases extends DeviceDatabases {
         if (this.failure) {
             throw this.failure;
         }
+        this.wasAsked = true;
         const [request, answer] = this.prepare(command, rest);
         if (this.isOpen) {
             this.worker.postMessage(request);

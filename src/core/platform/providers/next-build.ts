@@ -1,10 +1,9 @@
 import { inject, Service } from '@angular/core';
 import { interval, merge } from 'rxjs';
 
-import { CoreRouter, toPage } from '@core/mainmenu/providers/router';
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { DeviceAppWindow } from '@device/app-window';
 import { hasBegunAnything } from '@navigation/has-begun';
-import { CoreAppProvider } from '@providers/app';
 
 /** How long nobody may have touched the app before it starts anew by itself, in milliseconds. */
 const ABSENCE = 60 * 60_000;
@@ -17,7 +16,6 @@ const LOOK_INTERVAL = 60_000;
 @Service()
 export class CoreNextBuild {
     private readonly appWindow = inject(DeviceAppWindow);
-    private readonly app = inject(CoreAppProvider);
     private readonly router = inject(CoreRouter);
     private lastUse = 0;
 
@@ -33,9 +31,7 @@ export class CoreNextBuild {
         }
         merge(interval(LOOK_INTERVAL), this.appWindow.focused).subscribe(async () => {
             if (!(await this.isInUse())) {
-                const place = this.router.getPlace();
-                this.app.storeRedirect(place.siteId ?? '', ...toPage(place));
-                this.appWindow.reload();
+                this.router.restart();
             }
         });
     }

@@ -20,7 +20,7 @@ describe('Access to the stored data', () => {
         vi.stubGlobal('navigator', { userAgent: '', language: 'en', locks: { request: refuse, query: refuse } });
         TestBed.configureTestingModule({ providers: provideTesting() });
         const access = TestBed.inject(CoreStoreAccess);
-        access.connect({ take: () => Promise.resolve(false), release: () => Promise.resolve(true) });
+        access.connect({ take: () => Promise.resolve(false), release: () => Promise.resolve(true), isBusy: () => false });
 
         await vi.waitFor(() => expect(access.state()).toBe('here'));
     });
@@ -36,7 +36,7 @@ describe('Access to the stored data', () => {
         });
         const access = TestBed.inject(CoreStoreAccess);
         const take = vi.fn(() => Promise.resolve(true));
-        access.connect({ take, release: () => Promise.resolve(true) });
+        access.connect({ take, release: () => Promise.resolve(true), isBusy: () => false });
         await vi.waitFor(() => expect(access.state()).toBe('here'));
 
         const other = new BroadcastChannel(STORE_CHANNEL);

@@ -2,10 +2,12 @@ import { inject, Service, signal } from '@angular/core';
 
 import { CoreConfigConstants } from '@configconstants';
 import { DeviceAppWindow } from '@device/app-window';
+import { DeviceInformation } from '@device/information';
 import { hasUnkeptForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
 
+import { isInstalled } from '../classes/installed';
 import { STORE_CHANNEL, type StoreMessage } from '../classes/sqlite-messages';
 import { leaveTabNote, readTabNote, takeTabNote } from '../classes/tab-notes';
 
@@ -23,6 +25,8 @@ export interface CoreStoreHolder {
      * @return Whether all of it is finished. What is not may be done again in the other tab, so it must not go on here later.
      */
     release(): Promise<boolean>;
+    /** Whether something is under way, or was asked for since this was asked last. */
+    isBusy(): boolean;
 }
 
 /**
@@ -44,21 +48,29 @@ const LEFT_WITH_DATA = 'quenlark-left-with-data';
 /** Holds the account that a tab shows, for its next page: by then, another tab may have opened that of somebody else. */
 const SHOWN_ACCOUNT = 'quenlark-shown-account';
 
-/** How long a tab that is closing, or being loaded again, may keep the data before another one is taken to have them. */
+/** How long a tab that is closing, being loaded again or just left may keep the data before another one is taken to have them. */
 const CLOSING_TIME = 3000;
 
 /** How long a tab may say nothing when it is asked to let go, in milliseconds. Where only its page hangs, its worker does sooner. */
 const SLEEP_TIME = 12000;
+
+/** How often a tab that nobody sees looks whether it needs the data, in milliseconds. */
+const LOOK_INTERVAL = 500;
 
 /**
  * The stored data belong to one tab at a time. This is where the tabs agree on which.
  *
  * A tab without the data waits in a queue for them all the time, so it has them as soon as the one before it is closed. If the user
  * wants them in one of the waiting tabs, the one that has them lets go, and the others step back behind that one.
+ *
+ * iPhones put a tab to sleep soon after people have left it, and no other one gets what it holds. There a tab that nobody sees has the data
+ * only as long as it needs them, and does not wait for them.
  */
 @Service()
 export class CoreStoreAccess {
     private readonly appWindow = inject(DeviceAppWindow);
+    /** An installed app has no other tab. */
+    private readonly mayFallAsleep = inject(DeviceInformation).system === 'ios' && !isInstalled();
     private readonly events = inject(CoreEventsProvider);
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreStoreAccess');
     private readonly currentState = signal<CoreStoreState>('starting');
@@ -111,9 +123,64 @@ export class CoreStoreAccess {
         } else {
             this.requestData();
         }
-        // Who has the data answers, and is asked for them if they were this tab's.
+        this.askWhoHasData();
+        if (this.mayFallAsleep) {
+            setInterval(() => document.hidden && this.restOrWake(), LOOK_INTERVAL);
+            document.addEventListener('visibilitychange', () => this.letGo || this.followEyes());
+        }
+    }
+
+    /** Whoever has them answers, and is asked for them if they were this tab's. */
+    private askWhoHasData(): void {
         this.send({ type: 'ask', build: CoreConfigConstants.compilationtime });
         setTimeout(() => void this.lookForOtherTab(), CLOSING_TIME);
+    }
+
+    /**
+     * To be called when the browser shows the page again as it was left, as that of iPhones does. What it held has gone meanwhile, and it
+     * has heard of no other tab.
+     *
+     * @return Whether to start anew.
+     */
+    comeBack(): boolean {
+        if (!this.channel) {
+            return false;
+        }
+        if (this.letGo) {
+            void this.release(this.letGo, false).then(() => this.requestData());
+        }
+
+        return !hasUnkeptForm();
+    }
+
+    private isLeft(): boolean {
+        return this.mayFallAsleep && document.hidden;
+    }
+
+    private restOrWake(): void {
+        const isBusy = this.holder.isBusy();
+        if (this.currentState() !== 'here') {
+            return;
+        }
+        if (!this.letGo && isBusy) {
+            this.requestData();
+        } else if (this.letGo && !isBusy) {
+            void this.release(this.letGo, false);
+        }
+    }
+
+    /** Waits for the data only while somebody looks. */
+    private followEyes(): void {
+        if (document.hidden) {
+            this.request?.abort();
+
+            return;
+        }
+        if (['elsewhere', 'taking', 'asleep'].includes(this.currentState())) {
+            this.currentState.set('starting');
+        }
+        this.requestData();
+        this.askWhoHasData();
     }
 
     /** Waiting tabs get the data as soon as this page ends. If it was only loaded again, they give them back. */
@@ -144,7 +211,7 @@ export class CoreStoreAccess {
 
     /** Whether this tab has asked for the data, and waits for them still. */
     private isTaking(): boolean {
-        return this.isBack || ['taking', 'asleep'].includes(this.currentState());
+        return !this.isLeft() && (this.isBack || ['taking', 'asleep'].includes(this.currentState()));
     }
 
     private receive(message: StoreMessage): void {
@@ -153,7 +220,8 @@ export class CoreStoreAccess {
                 if (message.build > CoreConfigConstants.compilationtime) {
                     this.laterBuild = message.build;
                 }
-                if (this.letGo) {
+                // One that was left is about to let go.
+                if (this.letGo && !this.isLeft()) {
                     this.send({ type: 'present' });
                 }
                 break;
@@ -209,7 +277,8 @@ export class CoreStoreAccess {
     }
 
     private noteOtherTab(): void {
-        if (this.currentState() === 'starting') {
+        const state = this.currentState();
+        if (state === 'starting' || (state === 'here' && !this.letGo)) {
             this.currentState.set('elsewhere');
         }
     }
@@ -220,7 +289,7 @@ export class CoreStoreAccess {
     }
 
     /**
-     * Waits for the data, behind all tabs that wait already.
+     * Waits for the data, behind all tabs that wait already. A tab that was left has them at once or not at all.
      *
      * @param takes Whether to take them from a tab that hangs, and has let go of the files.
      */
@@ -228,10 +297,12 @@ export class CoreStoreAccess {
         this.request?.abort();
         const request = (this.request = new AbortController());
 
+        const options = takes ? { steal: true } : this.isLeft() ? { ifAvailable: true } : { signal: request.signal };
+
         navigator.locks
-            .request(NAME, takes ? { steal: true } : { signal: request.signal }, async () => {
+            .request(NAME, options, async (lock) => {
                 // A request that was given up may be granted all the same.
-                if (request.signal.aborted) {
+                if (!lock || request.signal.aborted) {
                     return;
                 }
                 const held = Promise.withResolvers<void>();
@@ -278,11 +349,14 @@ export class CoreStoreAccess {
         }
     }
 
-    private async release(letGo: () => void): Promise<void> {
+    /** @param isWanted Whether another tab has asked for the data. Otherwise this one is still taken to have them. */
+    private async release(letGo: () => void, isWanted = true): Promise<void> {
         this.letGo = undefined;
         await this.taking;
         if (this.currentState() === 'here') {
-            this.currentState.set('elsewhere');
+            if (isWanted) {
+                this.currentState.set('elsewhere');
+            }
             try {
                 this.isOutdated = !(await this.holder.release());
             } catch (error) {
@@ -290,7 +364,7 @@ export class CoreStoreAccess {
             }
         }
         letGo();
-        if (this.currentState() !== 'failed') {
+        if (isWanted && this.currentState() !== 'failed') {
             this.requestData();
         }
     }
