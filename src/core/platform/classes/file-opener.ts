@@ -2,11 +2,12 @@ import { inject, Injectable, Injector } from '@angular/core';
 
 import { DeviceFileOpener } from '@device/file-opener';
 import { DeviceFiles } from '@device/files';
+import { DeviceInformation } from '@device/information';
 import { storedFilesBase } from '@device/stored-files';
 import { CoreModals } from '@navigation/modals';
 import { CoreAppProvider } from '@providers/app';
 
-import { openWindow, releaseWindow } from './held-window';
+import { forgetsTaps, openWindow, releaseWindow } from './held-window';
 import { isOnHomeScreen, shareFile } from './home-screen';
 import { decodePath, encodePath, POOL_MARK } from './stored-path';
 
@@ -20,6 +21,8 @@ const SHOWN = /^(?:audio|image|text|video)\/(?!calendar|csv)|[/+](?:json|pdf|xml
 export class BrowserFileOpener extends DeviceFileOpener {
     private readonly files = inject(DeviceFiles);
     private readonly injector = inject(Injector);
+    /** Safari on a Mac leaves the window that was held for a file empty if it saves that. */
+    private readonly savesHere = forgetsTaps && !isInstalled && inject(DeviceInformation).system === 'mac';
 
     async open(path: string, mimeType?: string): Promise<boolean> {
         const base = storedFilesBase();
@@ -34,9 +37,10 @@ export class BrowserFileOpener extends DeviceFileOpener {
 
             return find(inner.slice(0, inner.length - place.length));
         });
+        const name = entry.name.replace(POOL_MARK, '');
         if (mimeType === 'text/html' || mimeType === 'application/xhtml+xml') {
             releaseWindow();
-            const params = { title: entry.name.replace(POOL_MARK, ''), url: entry.toURL() + place };
+            const params = { title: name, url: entry.toURL() + place };
             const stack =
                 this.injector.get(CoreModals).getTopStack() ?? this.injector.get(CoreAppProvider).getRootNavController();
             await stack.push('CoreViewerIframePage', params);
@@ -45,6 +49,12 @@ export class BrowserFileOpener extends DeviceFileOpener {
         }
         if (isOnHomeScreen) {
             return shareFile(await entry.file(), mimeType);
+        }
+        if (this.savesHere && !SHOWN.test(mimeType ?? '')) {
+            const href = URL.createObjectURL(await entry.file());
+            Object.assign(document.createElement('a'), { href, download: name }).click();
+
+            return true;
         }
         const url = entry.toURL() + place;
         if (!isInstalled || !SHOWN.test(mimeType ?? '')) {

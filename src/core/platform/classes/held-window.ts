@@ -3,7 +3,7 @@ import { AsyncVariable } from '@singletons/async-context';
 import { isOnHomeScreen } from './home-screen';
 
 /** Safari lets go of a tap as soon as the app waits for anything, its own storage included. Others give it five seconds. */
-const forgetsTaps = !isOnHomeScreen && (navigator.vendor?.startsWith('Apple') ?? false);
+export const forgetsTaps = !isOnHomeScreen && (navigator.vendor?.startsWith('Apple') ?? false);
 
 interface Held {
     page: Window | null;

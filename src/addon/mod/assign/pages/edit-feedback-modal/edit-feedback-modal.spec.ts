@@ -16,7 +16,7 @@ import { AddonModAssignEditFeedbackModalPage } from './edit-feedback-modal';
 
 const dismiss = vi.fn();
 
-@NgModule({ providers: [{ provide: CoreModalRef, useValue: { dismiss } }] })
+@NgModule({ providers: [{ provide: CoreModalRef, useValue: { dismiss, entered: Promise.resolve() } }] })
 class TestModalModule {}
 
 describe('The comment of a grader', () => {

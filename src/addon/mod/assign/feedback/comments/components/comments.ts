@@ -5,6 +5,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreEditorComponentsModule, CoreEditorRichTextEditorComponent } from '@core/editor/components/components.module';
+import { CoreModalRef } from '@navigation/modals';
 import { CoreUnsentPipe } from '@pipes/unsent';
 import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import { isOnlyShown, markOnlyShown, readOriginal } from '@providers/sites/read-original';
@@ -100,6 +101,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
     private readonly assignments = inject(AddonModAssignProvider);
     private readonly delegate = inject(AddonModAssignFeedbackDelegate);
     private readonly handler = inject(AddonModAssignFeedbackCommentsHandler);
+    private readonly modal = inject(CoreModalRef, { optional: true });
     private readonly siteId = inject(CoreSitesProvider).getCurrentSiteId();
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly editor = viewChild(CoreEditorRichTextEditorComponent);
@@ -109,7 +111,7 @@ export class AddonModAssignFeedbackCommentsComponent extends AddonModAssignFeedb
         effect(() => {
             const editor = this.editor();
             // Once: what the editor does later must not take the keyboard from another field.
-            untracked(() => editor?.focus());
+            void this.modal?.entered.then(() => editor?.focus());
         });
         effect(() => {
             this.handler.written();
