@@ -1,6 +1,4 @@
-import type { Page } from '@playwright/test';
-
-import { courseButton, expect, logInAs, test } from './support.ts';
+import { courseButton, expect, logInAs, refuseFiles, test } from './support.ts';
 
 // They would answer with the app where another page of its address is asked for.
 test.use({ serviceWorkers: 'block' });
@@ -38,15 +36,6 @@ async function damageAccounts(): Promise<void> {
     if (!isDamaged) {
         throw new Error('There is no such database.');
     }
-}
-
-/** Gives the worker that keeps the databases no files. */
-async function refuseFiles(app: Page, error: string): Promise<void> {
-    const refuse = `StorageManager.prototype.getDirectory = async () => { throw new DOMException('Refused', '${error}'); };`;
-    await app.route(/worker-[\w-]+\.js$/, async (route) => {
-        const response = await route.fetch();
-        await route.fulfill({ response, body: refuse + (await response.text()) });
-    });
 }
 
 test('accounts whose list was damaged are found again, though the last start has left its answers', async ({ app, site }) => {

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 
 import { phone } from './devices.ts';
 import { openExam, player } from './exams.ts';
-import { expect, logInAs, openActivity, screen, test, useHere } from './support.ts';
+import { expect, logInAs, openActivity, refuseFiles, screen, test, useHere } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { getDB(): { countRecords(table: string): Promise<number> } };
@@ -83,4 +83,16 @@ test('an exam goes on where it was after a look at another page', async ({ app, 
     await start;
     await expect(player(app).getByPlaceholder('Answer')).toHaveValue('Sheet bend');
     await expect(player(app).getByLabel('Bowline')).toBeChecked();
+});
+
+test('a private window, which keeps nothing, still has everything after a look at another tab', async ({ app, site }) => {
+    await refuseFiles(app, 'SecurityError');
+    await app.reload();
+    await app.getByRole('button', { name: 'Skip' }).click();
+    await logInAs(app, site);
+    await look(app, false);
+    // Nothing tells that it does nothing.
+    await app.waitForTimeout(3000);
+    await look(app, true);
+    expect(await countSites(app)).toBe(1);
 });

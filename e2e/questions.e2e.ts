@@ -168,7 +168,8 @@ test('on a phone words land where they are put, also between places that stand c
         const boxes = question.locator('addon-qtype-picture button');
         for (const [index, word] of words.entries()) {
             await question.locator('addon-qtype-homes').getByRole('button', { name: word }).tap();
-            // Where people see it, whatever lies there.
+            // Where people see it once it stands still, whatever lies there.
+            await boxes.nth(index).scrollIntoViewIfNeeded();
             const { x, y, width, height } = (await boxes.nth(index).boundingBox())!;
             await app.touchscreen.tap(x + width / 2, y + height / 2);
             await expect(question.locator('addon-qtype-homes').getByRole('button', { name: word })).toBeHidden();

@@ -181,6 +181,15 @@ async function watchNames(context: BrowserContext, appUrl: string): Promise<Set<
     return found;
 }
 
+/** Gives the worker that keeps the databases no files. */
+export async function refuseFiles(app: Page, error: string): Promise<void> {
+    const refuse = `StorageManager.prototype.getDirectory = async () => { throw new DOMException('Refused', '${error}'); };`;
+    await app.route(/worker-[\w-]+\.js$/, async (route) => {
+        const response = await route.fetch();
+        await route.fulfill({ response, body: refuse + (await response.text()) });
+    });
+}
+
 /** Has the app of a browser context take this site for its demo site. */
 export async function useDemoSite(context: BrowserContext, site: RunningDemoSite): Promise<void> {
     await context.addInitScript((url) => {

@@ -135,6 +135,7 @@ test('parts of a text arrive whole where they are put, and writing goes on after
         [`${table}<p>End</p>`, 'B', '', ['c', 'End'], `${table}<p>EndB!</p><p>more</p>`],
         ['<p>One</p><p>Two</p><p>End</p>', 'One', '', ['x', 'End', 'Enter'], '<p>Two</p><p>End</p><p>One!</p><p>more</p>'],
         ['<p>One</p><p>Two</p><p>End</p>', 'Two', '', ['x', 'Home'], '<p>Two!</p><p>more</p><p>One</p><p>End</p>'],
+        ['<p>One</p><p>Two three</p>', 'One', '', ['x', 'Home', 'ArrowRight'], '<p>TwoOne!</p><p>more</p><p>&nbsp;three</p>'],
         [
             '<p>One<sup>1</sup></p><p>End</p>',
             'One',

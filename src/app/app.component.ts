@@ -6,7 +6,6 @@ import { CoreDrawnEntries } from '@navigation/drawn-entries';
 import { CoreNavComponent } from '@navigation/nav';
 import { CoreStoreBannerComponent } from '@core/platform/components/store-banner/store-banner';
 import { CoreStoreNoticeComponent } from '@core/platform/components/store-notice/store-notice';
-import { CoreRouter } from '@core/mainmenu/providers/router';
 import { CoreStoreAccess } from '@core/platform/providers/store-access';
 import { CoreStoreHealth } from '@core/platform/providers/store-health';
 import { CoreLoginSession } from '@core/login/providers/session';
@@ -117,8 +116,6 @@ export class BrelvoMobileApp {
             this.appProvider.setStatusBarColor();
             keyboard.hideFormAccessoryBar(false);
         });
-        const router = inject(CoreRouter);
-        window.addEventListener('pageshow', ({ persisted }) => persisted && this.storeAccess.comeBack() && router.restart());
         this.markDesktop();
         inject(CoreDrawnEntries).start();
         void this.leadFocus();

@@ -2,7 +2,7 @@ import { withoutFileKeys } from '@providers/utils/secrets';
 
 import { isBlank, readEditable } from './editable-text';
 import { cleanPasted, textToHtml } from './pasted-text';
-import { FRAMES } from './structure';
+import { BLOCKS, FRAMES } from './structure';
 
 /** Under this type a part of a text moves within the app with all that its author gave it. */
 const OWN_TYPE = 'application/x-quenlark-text';
@@ -64,25 +64,28 @@ export class CoreEditorClipboard {
         }
     }
 
-    /** A whole paragraph that is put in front of another one stays one. */
+    /** Whole paragraphs that are put in front of other words stay ones. */
     private makeRoom(): void {
         const selection = window.getSelection()!;
         if (!selection.isCollapsed) {
             document.execCommand('delete');
         }
-        const before = selection.getRangeAt(0).cloneRange();
-        const paragraph = getElement(before.startContainer).closest('p, li, h3, h4, h5, h6');
-        if (!paragraph || !this.area.contains(paragraph) || isBlank(paragraph)) {
+        const caret = selection.getRangeAt(0);
+        const block = getElement(caret.startContainer).closest(`${BLOCKS}, div`)!;
+        const [before, after] = [caret.cloneRange(), caret.cloneRange()];
+        before.setStart(block, 0);
+        after.setEnd(block, block.childNodes.length);
+        const rest = after.cloneContents();
+        rest.querySelectorAll(BLOCKS).forEach((inner) => inner.remove());
+        if (isBlank(rest)) {
             return;
         }
-        before.setStart(paragraph, 0);
-        if (isBlank(before.cloneContents())) {
-            document.execCommand('insertParagraph');
-            selection.modify('move', 'backward', 'character');
-            if (paragraph.localName !== 'li') {
-                // It is no heading only because the next one is.
-                document.execCommand('formatBlock', false, '<p>');
-            }
+        const isHeading = block.matches('h3, h4, h5, h6') && isBlank(before.cloneContents());
+        document.execCommand('insertParagraph');
+        selection.modify('move', 'backward', 'character');
+        if (isHeading) {
+            // It is no heading only because the next one is.
+            document.execCommand('formatBlock', false, '<p>');
         }
     }
 }

@@ -1,6 +1,5 @@
 import { inject, Service } from '@angular/core';
 
-import { DeviceAppWindow } from '@device/app-window';
 import type { NavController, NavOptions, NavPage, NavParams } from '@navigation/nav-controller';
 import { CoreModals } from '@navigation/modals';
 import { CorePage, CorePageParams, pageNamed } from '@navigation/pages';
@@ -67,7 +66,6 @@ function hasTypedText(): boolean {
 @Service()
 export class CoreRouter {
     private readonly app = inject(CoreAppProvider);
-    private readonly appWindow = inject(DeviceAppWindow);
     private readonly sites = inject(CoreSitesProvider);
     private readonly events = inject(CoreEventsProvider);
     private readonly domUtils = inject(CoreDomUtilsProvider);
@@ -219,11 +217,10 @@ export class CoreRouter {
         return { ...(this.getWanted() ?? { page: page?.name, params: page?.params }), siteId };
     }
 
-    /** Starts the app anew, on the page that is open. */
-    restart(): void {
+    /** Has the next start open the page that is open now. */
+    keepPlace(): void {
         const place = this.getPlace();
         this.app.storeRedirect(place.siteId ?? '', ...toPage(place));
-        this.appWindow.reload();
     }
 
     private getWanted(): CoreDestination | undefined {

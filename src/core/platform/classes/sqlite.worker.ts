@@ -138,7 +138,7 @@ async function handle(request: SQLiteRequest): Promise<SQLiteResults[keyof SQLit
         try {
             return await carryOut(request);
         } catch (error) {
-            if (!isHere || !isFileError(error) || findFault(error)) {
+            if (!(isHere || request[1] === 'resume') || !isFileError(error) || findFault(error)) {
                 throw error;
             }
             areLost = true;

@@ -31,7 +31,8 @@ export class CoreNextBuild {
         }
         merge(interval(LOOK_INTERVAL), this.appWindow.focused).subscribe(async () => {
             if (!(await this.isInUse())) {
-                this.router.restart();
+                this.router.keepPlace();
+                this.appWindow.reload();
             }
         });
     }

@@ -6,6 +6,7 @@ import { DeviceInformation } from '@device/information';
 import { hasUnkeptForm } from '@navigation/unsaved-form';
 import { CoreEventsProvider } from '@providers/events';
 import { CoreLoggerProvider } from '@providers/logger';
+import { injectLazy } from '@singletons/lazy-service';
 
 import { isInstalled } from '../classes/installed';
 import { STORE_CHANNEL, type StoreMessage } from '../classes/sqlite-messages';
@@ -72,6 +73,7 @@ export class CoreStoreAccess {
     /** An installed app has no other tab. */
     private readonly mayFallAsleep = inject(DeviceInformation).system === 'ios' && !isInstalled();
     private readonly events = inject(CoreEventsProvider);
+    private readonly router = injectLazy(() => import('@core/mainmenu/providers/router').then((m) => m.CoreRouter));
     private readonly logger = inject(CoreLoggerProvider).getInstance('CoreStoreAccess');
     private readonly currentState = signal<CoreStoreState>('starting');
 
@@ -124,9 +126,10 @@ export class CoreStoreAccess {
             this.requestData();
         }
         this.askWhoHasData();
+        window.addEventListener('pageshow', ({ persisted }) => persisted && this.channel && void this.comeBack());
         if (this.mayFallAsleep) {
-            setInterval(() => document.hidden && this.restOrWake(), LOOK_INTERVAL);
-            document.addEventListener('visibilitychange', () => this.letGo || this.followEyes());
+            setInterval(() => this.isLeft() && this.restOrWake(), LOOK_INTERVAL);
+            document.addEventListener('visibilitychange', () => this.channel && !this.letGo && this.followEyes());
         }
     }
 
@@ -136,25 +139,20 @@ export class CoreStoreAccess {
         setTimeout(() => void this.lookForOtherTab(), CLOSING_TIME);
     }
 
-    /**
-     * To be called when the browser shows the page again as it was left, as that of iPhones does. What it held has gone meanwhile, and it
-     * has heard of no other tab.
-     *
-     * @return Whether to start anew.
-     */
-    comeBack(): boolean {
-        if (!this.channel) {
-            return false;
-        }
+    /** Safari may show a page again as it was left. What it held has gone meanwhile, and it has heard of no other tab. */
+    private async comeBack(): Promise<void> {
         if (this.letGo) {
-            void this.release(this.letGo, false).then(() => this.requestData());
+            void this.release(this.letGo, false).then(() => this.followEyes());
         }
-
-        return !hasUnkeptForm();
+        if (!hasUnkeptForm()) {
+            (await this.router()).keepPlace();
+            this.appWindow.reload();
+        }
     }
 
+    /** Data that are only in memory nobody waits for. */
     private isLeft(): boolean {
-        return this.mayFallAsleep && document.hidden;
+        return this.mayFallAsleep && !!this.channel && document.hidden;
     }
 
     private restOrWake(): void {
@@ -328,6 +326,10 @@ export class CoreStoreAccess {
         }
         // Two builds should not take turns with the same data.
         if (this.laterBuild && !hasUnkeptForm() && this.appWindow.reloadOnce('Build', this.laterBuild)) {
+            if (this.hadData) {
+                (await this.router()).keepPlace();
+            }
+
             return;
         }
 

@@ -74,11 +74,9 @@ export class AddonQtypeDdImageOrTextComponent extends CoreQuestionBaseComponent<
         const places = this.layout()?.places ?? [];
 
         return places.map((place) => {
+            const row = places.filter(({ y }) => Math.abs(y - place.y) < LINE);
             const room = Math.min(
-                ...places
-                    .filter(({ group }) => group === place.group)
-                    .flatMap(({ x, y }) => places.filter((other) => Math.abs(other.y - y) < LINE).map((other) => other.x - x))
-                    .filter((distance) => distance > LINE),
+                ...row.flatMap(({ x }) => row.map((other) => other.x - x)).filter((distance) => distance > LINE),
             );
             const isAbove = places.some(
                 ({ x, y }) => Math.abs(x - place.x) < room && y - place.y >= LINE && y - place.y < MOST_LINES * LINE,
@@ -97,7 +95,7 @@ export class AddonQtypeDdImageOrTextComponent extends CoreQuestionBaseComponent<
         const distance = (place: Element) => {
             const { top, bottom } = place.getBoundingClientRect();
 
-            return Math.abs(clientY - (top + bottom) / 2);
+            return Math.max(top - clientY, 0, clientY - bottom);
         };
         // Whoever uses the keyboard points at no place.
         const [nearest = currentTarget] = (detail ? document.elementsFromPoint(clientX, clientY) : [])

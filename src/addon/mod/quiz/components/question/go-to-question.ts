@@ -1,3 +1,5 @@
+import { getScrollElement } from '@providers/utils/dom-scroll';
+
 import { MOVES } from '../questions/place-keeper';
 
 /** Leads eyes and screen readers to a question, and keeps it in place until they move on: pictures above it may take long to come. */
@@ -7,8 +9,17 @@ export function goToQuestion(questions: HTMLElement, slot: number): void {
         return;
     }
     question.focus({ preventScroll: true });
-    const observer = new ResizeObserver(() => question.scrollIntoView({ block: 'start' }));
+    const scroller = getScrollElement(question.closest('ion-content')!);
+    let top: number;
+    const show = () => {
+        question.scrollIntoView({ block: 'start' });
+        top = scroller.scrollTop;
+    };
+    show();
+    const observer = new ResizeObserver(show);
     observer.observe(question.closest('.addon-mod-quiz-attempt')!);
     const end = () => observer.disconnect();
     MOVES.forEach((type) => addEventListener(type, end, { once: true, passive: true }));
+    // Nothing else tells of fingers on a film, or of screen readers.
+    scroller.addEventListener('scroll', () => scroller.scrollTop !== top && end(), { passive: true });
 }
