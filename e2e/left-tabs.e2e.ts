@@ -70,7 +70,7 @@ test('whichever tab people turn to on an iPhone goes on by itself, with what the
     await expect(discussion.locator('addon-mod-forum-post', { hasText: 'It was blue.' })).toHaveCount(1);
 });
 
-test('an exam goes on where it was after a look at another page', async ({ app, site }) => {
+test('an exam goes on after a look at another page, and no other attempt begins', async ({ app, site }) => {
     await logInAs(app, site);
     await openExam(app, site, 'Start the quiz');
     await player(app).getByLabel('Bowline').check();
@@ -81,6 +81,8 @@ test('an exam goes on where it was after a look at another page', async ({ app, 
     await look(app, true);
     await app.evaluate(() => void dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
     await start;
+    // What an attempt begins with is asked for, even if it has ended meanwhile.
+    await app.getByRole('button', { name: 'Go on' }).click();
     await expect(player(app).getByPlaceholder('Answer')).toHaveValue('Sheet bend');
     await expect(player(app).getByLabel('Bowline')).toBeChecked();
 });

@@ -217,10 +217,12 @@ export class CoreRouter {
         return { ...(this.getWanted() ?? { page: page?.name, params: page?.params }), siteId };
     }
 
-    /** Has the next start open the page that is open now. */
+    /** Has the next start open the page that is open now. Players may begin an attempt, so there it is the one that offers to go on. */
     keepPlace(): void {
-        const place = this.getPlace();
-        this.app.storeRedirect(place.siteId ?? '', ...toPage(place));
+        const { siteId = '', ...place } = this.getPlace();
+        const below = this.findStack().pages().at(-2);
+        const isPlayer = place.page?.endsWith('PlayerPage');
+        this.app.storeRedirect(siteId, ...toPage(isPlayer ? { page: below?.name, params: below?.params } : place));
     }
 
     private getWanted(): CoreDestination | undefined {

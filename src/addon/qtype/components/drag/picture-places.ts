@@ -76,7 +76,10 @@ export class AddonQtypeDdImageOrTextComponent extends CoreQuestionBaseComponent<
         return places.map((place) => {
             const row = places.filter(({ y }) => Math.abs(y - place.y) < LINE);
             const room = Math.min(
-                ...row.flatMap(({ x }) => row.map((other) => other.x - x)).filter((distance) => distance > LINE),
+                ...row
+                    .filter(({ group }) => group === place.group)
+                    .flatMap(({ x }) => row.map((other) => other.x - x))
+                    .filter((distance) => distance > LINE),
             );
             const isAbove = places.some(
                 ({ x, y }) => Math.abs(x - place.x) < room && y - place.y >= LINE && y - place.y < MOST_LINES * LINE,
