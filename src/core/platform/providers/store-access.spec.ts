@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 
+import { CoreRouter } from '@core/mainmenu/providers/router';
 import { DeviceAppWindow } from '@device/app-window';
 import { provideTesting } from '@testing/providers';
 
@@ -27,12 +28,18 @@ describe('Access to the stored data', () => {
 
     it('loads the app again before it takes the data back from a later build', async () => {
         let held = Promise.resolve();
-        const request = (_name: string, _options: object, hold: () => Promise<void>) => (held = held.then(hold));
+        const request = (_name: string, _options: object, hold: (lock: object) => Promise<void>) =>
+            (held = held.then(() => hold({})));
         const locks = { request, query: () => Promise.resolve({}) };
         vi.stubGlobal('navigator', { userAgent: '', language: 'en', locks });
         const appWindow = { reloadOnce: vi.fn(() => true) };
+        const router = { keepPlace: vi.fn() };
         TestBed.configureTestingModule({
-            providers: [provideTesting(), { provide: DeviceAppWindow, useValue: appWindow }],
+            providers: [
+                provideTesting(),
+                { provide: DeviceAppWindow, useValue: appWindow },
+                { provide: CoreRouter, useValue: router },
+            ],
         });
         const access = TestBed.inject(CoreStoreAccess);
         const take = vi.fn(() => Promise.resolve(true));
@@ -44,6 +51,7 @@ describe('Access to the stored data', () => {
         say({ type: 'ask', build: 7 });
         say({ type: 'claim' });
         await vi.waitFor(() => expect(appWindow.reloadOnce).toHaveBeenCalledWith('Build', 7));
+        await vi.waitFor(() => expect(router.keepPlace).toHaveBeenCalled());
         expect(take).toHaveBeenCalledTimes(1);
         other.close();
     });
