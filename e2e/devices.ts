@@ -13,3 +13,10 @@ export const computer = {
     isMobile: false,
     hasTouch: false,
 };
+
+/** `test.use(iPhone)` in flows about what the app does on iPhones alone. The engine stays the same. */
+export const iPhone = {
+    userAgent:
+        'Mozilla/5.0 (iPhone; CPU iPhone OS 18_6 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.6 Mobile/15E148 Safari/604.1',
+    hasTouch: true,
+};

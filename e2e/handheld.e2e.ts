@@ -2,14 +2,11 @@
 import type { Page } from '@playwright/test';
 import encodeQR from 'qr';
 
+import { iPhone } from './devices.ts';
 import { openExam, player } from './exams.ts';
 import { addSite, dialog, demoPassword, expect, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
-test.use({
-    userAgent:
-        'Mozilla/5.0 (iPhone; CPU iPhone OS 18_6 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.6 Mobile/15E148 Safari/604.1',
-    hasTouch: true,
-});
+test.use(iPhone);
 
 declare global {
     interface Window {

@@ -1,17 +1,13 @@
 import type { Page } from '@playwright/test';
 
-import { phone } from './devices.ts';
+import { iPhone } from './devices.ts';
 import { openExam, player } from './exams.ts';
 import { expect, logInAs, openActivity, refuseFiles, screen, test, useHere } from './support.ts';
 
 /** What the app offers to programs that drive it. */
 declare const appProvider: { getDB(): { countRecords(table: string): Promise<number> } };
 
-test.use({
-    ...phone,
-    userAgent:
-        'Mozilla/5.0 (iPhone; CPU iPhone OS 18_6 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.6 Mobile/15E148 Safari/604.1',
-});
+test.use(iPhone);
 
 test.beforeEach(({ context }) =>
     context.addInitScript(() => {

@@ -1,5 +1,6 @@
 import { withoutFileKeys } from '@providers/utils/secrets';
 
+import { getElement } from './caret';
 import { isBlank, readEditable } from './editable-text';
 import { cleanPasted, textToHtml } from './pasted-text';
 import { BLOCKS, FRAMES } from './structure';
@@ -71,7 +72,7 @@ export class CoreEditorClipboard {
             document.execCommand('delete');
         }
         const caret = selection.getRangeAt(0);
-        const block = getElement(caret.startContainer).closest(`${BLOCKS}, div`)!;
+        const block = getElement(caret.startContainer)!.closest(`${BLOCKS}, div`)!;
         const [before, after] = [caret.cloneRange(), caret.cloneRange()];
         before.setStart(block, 0);
         after.setEnd(block, block.childNodes.length);
@@ -89,8 +90,6 @@ export class CoreEditorClipboard {
         }
     }
 }
-
-const getElement = (node: Node): Element => (node instanceof Element ? node : node.parentElement!);
 
 const countPictures = (html: string): number => html.match(/<img\b/gi)?.length ?? 0;
 
@@ -130,7 +129,7 @@ function getMeant(selected: Range): Range {
     while (range.endContainer !== range.commonAncestorContainer && range.endOffset <= countBlanks(range.endContainer)) {
         range.setEndBefore(range.endContainer);
     }
-    const place = getElement(range.startContainer).closest('li, td, th');
+    const place = getElement(range.startContainer)!.closest('li, td, th');
     if (place && !place.contains(range.endContainer)) {
         const rest = range.cloneRange();
         rest.setStartAfter(place);

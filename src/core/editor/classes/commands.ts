@@ -1,4 +1,4 @@
-import type { CoreEditorCaret } from './caret';
+import { type CoreEditorCaret, getElement } from './caret';
 
 /** A style that text can have, under the name of its tag. */
 export type CoreEditorStyle = 'strong' | 'em' | 'u' | 'strike' | 'p' | 'h3' | 'h4' | 'h5' | 'ul' | 'ol' | 'a';
@@ -84,8 +84,7 @@ export function completeAddress(typed: string): string {
 /** Takes the link away in which the caret stands. */
 export function removeLink(caret: CoreEditorCaret): void {
     const range = caret.getRange();
-    const node = range?.startContainer;
-    const link = (node instanceof Element ? node : node?.parentElement)?.closest('a');
+    const link = getElement(range?.startContainer)?.closest('a');
     if (range?.collapsed && link) {
         const whole = document.createRange();
         whole.selectNodeContents(link);

@@ -2,6 +2,8 @@ import { Injectable, OnDestroy } from '@angular/core';
 
 import { getScrollElement } from '@providers/utils/dom-scroll';
 
+import { getElement } from './caret';
+
 /** Lower than this an editor takes the height of its text, and the page around it scrolls. In pixels. */
 const MIN_HEIGHT = 200;
 
@@ -99,7 +101,7 @@ function revealCaret(area: HTMLElement, scroller: HTMLElement, covered: number):
     }
 
     const [line] = selection.getRangeAt(0).getClientRects();
-    let { bottom } = line ?? (node instanceof Element ? node : node.parentElement!).getBoundingClientRect();
+    let { bottom } = line ?? getElement(node)!.getBoundingClientRect();
     for (const box of [area, scroller]) {
         const edge = box.getBoundingClientRect().bottom - (box === scroller ? covered : 0) - MARGIN;
         const before = box.scrollTop;

@@ -1,3 +1,5 @@
+import { getElement } from './caret';
+
 /** On a text while the Return key is at work: the last paragraph of each item of a list counts as mere words then. */
 const RETURNING = 'core-rte-returning';
 
@@ -15,8 +17,7 @@ export function beginLinesAsOthers(area: HTMLElement): void {
         if (event.inputType !== 'insertParagraph') {
             return;
         }
-        const node = window.getSelection()?.focusNode;
-        if ((node instanceof Element ? node : node?.parentElement)?.closest('pre')) {
+        if (getElement(window.getSelection()?.focusNode)?.closest('pre')) {
             event.preventDefault();
             document.execCommand('insertLineBreak');
         } else {
