@@ -26,6 +26,7 @@ interface Shown {
 describe('CoreCoursesDashboardPage', () => {
     const offered = 'core_block_get_dashboard_blocks';
     const noDashboard = 'CoreMainMenuDelegate_CoreCoursesDashboard';
+    const noCourses = 'CoreMainMenuDelegate_CoreCourses';
 
     afterEach(() => void vi.restoreAllMocks());
 
@@ -89,16 +90,24 @@ describe('CoreCoursesDashboardPage', () => {
     }
 
     it.each([
-        ['what the site says', {}, ['timeline'], true],
-        ['the usual blocks where the site cannot say', { functions: [] }, ['myoverview', 'timeline'], true],
-        ['no blocks where the site has no dashboard', { disabled: [noDashboard] }, [], false],
-        ['the list of courses where no block can be shown', { supported: [] }, ['timeline'], false],
-        ['the same where those that can be are hidden', { blocks: ['timeline', 'tides'], hidden: 'timeline' }, ['tides'], false],
-    ])('shows %s', async (_, options, blocks, enabled) => {
+        ['what the site says', { blocks: ['timeline', 'myoverview'] }, ['timeline', 'myoverview'], true, 1],
+        ['the courses where the site has them elsewhere', {}, ['myoverview', 'timeline'], true, 1],
+        ['no courses where the site has switched them off', { disabled: [noCourses] }, ['timeline'], true, 1],
+        ['the usual blocks where the site cannot say', { functions: [] }, ['myoverview', 'timeline'], true, 0],
+        ['no blocks where the site has no dashboard', { disabled: [noDashboard] }, [], false, 0],
+        ['the list of courses where no block can be shown', { supported: [] }, ['timeline'], false, 1],
+        [
+            'the same where those that can be are hidden',
+            { blocks: ['timeline', 'tides'], hidden: 'timeline' },
+            ['tides'],
+            false,
+            1,
+        ],
+    ])('shows %s', async (_, options, blocks, enabled, calls) => {
         const { shown, read } = await open(options);
         expect(shown.blocks().map(({ name }) => name)).toEqual(blocks);
         expect(shown.dashboardEnabled()).toBe(enabled);
-        expect(read).toHaveBeenCalledTimes(blocks.length === 1 ? 1 : 0);
+        expect(read).toHaveBeenCalledTimes(calls);
     });
 
     it('shows the usual blocks without a word where the site refuses its own', async () => {

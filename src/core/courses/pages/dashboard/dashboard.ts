@@ -156,7 +156,7 @@ export class CoreCoursesDashboardPage implements OnInit {
                 this.userId.set(this.sites.getCurrentSiteUserId());
                 try {
                     const blocks = await this.dashboardProvider.getDashboardBlocks(undefined, this.siteId);
-                    this.blocks.set(blocks.filter(({ visible }) => visible));
+                    this.showBlocks(blocks.filter(({ visible }) => visible));
                 } catch {
                     // What keeps the site from answering is told in place of the courses, and a refusal of blocks is nobody's concern.
                     this.loadFallbackBlocks();
@@ -212,7 +212,19 @@ export class CoreCoursesDashboardPage implements OnInit {
         this.siteName.set(this.sites.getCurrentSite()?.getSiteName() ?? '');
     }
 
+    /** Where a site lists the courses on a page of their own, they are not among its blocks, and people would not find them here. */
+    private showBlocks(blocks: CoreCourseBlock[]): void {
+        const lacksCourses =
+            !blocks.some(({ name }) => name === COURSES_BLOCK) &&
+            this.blockDelegate.hasSupportedBlock(blocks) &&
+            !this.coursesProvider.isMyCoursesDisabledInSite();
+        this.blocks.set(lacksCourses ? [toOwnBlock(COURSES_BLOCK), ...blocks] : blocks);
+    }
+
     private loadFallbackBlocks(): void {
-        this.blocks.set(FALLBACK_BLOCKS.map((name, index) => ({ name, visible: true, instanceid: -1 - index })));
+        this.blocks.set(FALLBACK_BLOCKS.map(toOwnBlock));
     }
 }
+
+/** A block that the site has not told of. */
+const toOwnBlock = (name: string, index = 0): CoreCourseBlock => ({ name, visible: true, instanceid: -1 - index });
