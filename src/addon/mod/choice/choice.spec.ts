@@ -170,6 +170,26 @@ describe('Choices', () => {
         expect([await getWaiting(), await getAnswer(BEACH)]).toEqual([[], []]);
     });
 
+    it('tell how many places others have left, each time they are opened and after a refusal', async () => {
+        const setPlaces = (places: number) =>
+            tests.site.control.changeModule(tests.site.control.findModule(MEETING), { settings: { places } });
+        const before = await open(MEETING);
+        expect(before.element.textContent).toContain('Places left: 2');
+        before.fixture.destroy();
+        setPlaces(11);
+        const { element } = await open(MEETING);
+        await vi.waitFor(() => expect(element.textContent).toContain('Places left: 1'));
+
+        pick(element, 'Saturday');
+        setPlaces(10);
+        press(element, 'Save');
+        const overlays = TestBed.inject(TestOverlays);
+        await (await overlays.nextAlert()).press('OK');
+        await overlays.nextAlert();
+        await vi.waitFor(() => expect(element.textContent).toContain('Full'));
+        expect(getPicked(element)).toEqual([]);
+    });
+
     it('recognise an answer that arrived although the site’s reply was lost', async () => {
         const { element, screen } = await open(MEETING);
         pick(element, 'Saturday');

@@ -51,7 +51,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     private readonly offline = inject(AddonModChoiceOfflineProvider);
     protected readonly records = this.choices.records;
     protected readonly offlineWork = inject(AddonModChoiceSyncProvider);
-    protected override readonly rulings = ['mod_choice_get_choices_by_courses'];
+    protected override readonly rulings = ['mod_choice_get_choices_by_courses', 'mod_choice_get_choice_options'];
 
     /** The options with the user's answer, also if the site does not know that yet. */
     protected readonly options = signal<AddonModChoiceOption[]>([]);
@@ -197,6 +197,9 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             // What was picked since then is still to be saved.
             this.picked.update((now) => (now === picked ? undefined : now));
             this.domUtils.triggerFormSubmittedEvent(this.form(), true, this.siteId);
+        } else {
+            // Whoever is refused was often too late, and has to see what is left.
+            await this.loadWhenSeen();
         }
     }
 }
