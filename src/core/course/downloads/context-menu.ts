@@ -225,6 +225,9 @@ export class CoreCourseContextMenus {
     }
 
     private getIcon(status: CorePackageStatus): string {
+        if (this.sites.getCurrentSite()?.isOfflineDisabled()) {
+            return '';
+        }
         switch (status) {
             case CoreConstants.NOT_DOWNLOADED:
                 return 'cloud-download';
