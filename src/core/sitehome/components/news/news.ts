@@ -62,6 +62,7 @@ export class CoreSiteHomeNewsComponent implements OnInit {
         try {
             const forum = await this.siteHomeProvider.getNewsForum(this.siteHomeId);
             const module: CoreCourseModuleData = await this.courseProvider.getModuleBasicInfo(forum.cmid, this.site.getId());
+            module.url ??= this.site.createSiteUrl('/mod/forum/view.php', { id: module.id });
             module.handlerData = this.moduleDelegate.getModuleDataFor(
                 module.modname,
                 module,
