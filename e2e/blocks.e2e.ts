@@ -59,3 +59,26 @@ test('every block that a site can place stands beside a course, and below it on 
     await blocks.getByRole('button', { name: 'Choices', exact: true }).click();
     await expect(screen(app, 'course-list-mod-type').getByText('A choice')).toBeVisible();
 });
+
+test('people find their courses however the dashboard is arranged, and nothing that their school has switched off', async ({
+    app,
+    site,
+}) => {
+    site.control.setDashboard(['private_files', 'calendar_month', 'lp', 'selfcompletion']);
+    const switchedOff = [
+        'CoreMainMenuDelegate_AddonFiles',
+        'CoreMainMenuDelegate_AddonCalendar',
+        'CoreMainMenuDelegate_AddonCompetency',
+        'CoreCourseModuleDelegate_AddonModForum',
+    ];
+    site.control.setConfig('tool_mobile_disabledfeatures', String(switchedOff));
+    await logInAs(app, site);
+    await expect(app.locator('addon-block-myoverview').getByText('Life on the shore')).toBeVisible();
+    await expect(app.locator('core-block-only-title')).toHaveText(['Self completion']);
+
+    await app.getByRole('tab', { name: 'Site home' }).click();
+    await app.locator('core-sitehome-news').getByRole('button', { name: 'School news' }).click();
+    const forum = screen(app, 'course-unsupported-module');
+    await expect(forum).toContainText('Your school has switched this activity off');
+    await expect(forum.getByRole('link', { name: 'Open in a browser' })).toBeVisible();
+});

@@ -11,6 +11,8 @@ import { CoreBlockHandlerData, CoreCourseBlock } from './records';
 export interface CoreBlockHandler extends CoreDelegateHandler {
     /** The type of block. */
     blockName: string;
+    /** What the block leads to, as sites name it that switch it off. */
+    featureName?: string;
     /**
      * Gives nothing for a block that is not to be shown.
      *
@@ -71,7 +73,11 @@ export class CoreBlockDelegate extends CoreDelegate<CoreBlockHandler> {
     }
 
     protected override isFeatureDisabled(handler: CoreBlockHandler, site: CoreSite): boolean {
-        return this.areBlocksDisabledInSite(site) || super.isFeatureDisabled(handler, site);
+        return (
+            this.areBlocksDisabledInSite(site) ||
+            (!!handler.featureName && site.isFeatureDisabled(handler.featureName)) ||
+            super.isFeatureDisabled(handler, site)
+        );
     }
 
     protected override updateData(): void {
