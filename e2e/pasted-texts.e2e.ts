@@ -107,6 +107,64 @@ test('pictures and players keep the shape and the place that their authors gave 
     await expect.poll(findArea).toBe('Right end of the rope');
 });
 
+test(
+    'tables, code and sizes as programs write them suit a phone, the text size that people chose, and paper',
+    {
+        tag: '@chromium',
+    },
+    async ({ app, site }) => {
+        const table = (style: string, ...cells: string[]) =>
+            `<table style="${style}"><tbody><tr>${cells.map((cell) => `<td>${cell}</td>`).join('')}</tr></tbody></table>`;
+        const code = 'const height = '.repeat(8);
+        const content = [
+            table('width: 600pt', 'Structure, from the introduction to the end', 'What is expected of a good report', 'Weight'),
+            table('width: 468pt; table-layout: fixed', ...Array.from({ length: 9 }, (_, day) => `Wednesday<br>${day}`)),
+            `<pre>${code}<b>end of a line</b></pre><div style="white-space: pre; font-size: 14px">${code}<b>end of another</b></div>`,
+            '<p style="font-size: 12.0pt; line-height: 15pt">Points</p><p style="font: 12px/20px Arial">Pixels</p>',
+            '<p style="font-size: medium; line-height: 1.5">A name</p><p style="font-size: 0">Hidden</p>',
+            '<svg viewBox="0 0 90 20" width="90"><text y="16" style="font-size: 12px">Drawn</text></svg>',
+        ].join('');
+        site.control.changeModule(site.control.findModule('A pasted page'), { content });
+        await logInAs(app, site);
+        const page = await openActivity(app, site, 'A pasted page');
+        await expect(page.getByText('Weight')).toBeInViewport({ ratio: 1 });
+
+        const days = page.getByRole('cell', { name: 'Wednesday' });
+        for (const cell of await days.all()) {
+            expect(await cell.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBeLessThanOrEqual(0);
+        }
+        // It fades where it goes on, and no longer once that is in sight.
+        const box = page.locator('.core-table-box').last();
+        await expect(box).toHaveCSS('mask-size', '100% 100%');
+        await box.evaluate((element) => element.scrollTo({ left: 10_000 }));
+        await expect(box).toHaveCSS('mask-size', 'calc(100% + 32px) 100%');
+        for (const end of [page.getByText('end of a line'), page.getByText('end of another')]) {
+            await expect(end).not.toBeInViewport();
+            await end.evaluate((element) => element.scrollIntoView());
+            await expect(end).toBeInViewport({ ratio: 0.99 });
+        }
+
+        const getSizes = (...texts: string[]) =>
+            Promise.all(
+                texts.map((text) =>
+                    page.getByText(text).evaluate((element) => {
+                        const { fontSize, lineHeight } = getComputedStyle(element);
+
+                        return `${fontSize} ${lineHeight}`;
+                    }),
+                ),
+            );
+        const others = await getSizes('Hidden', 'Drawn');
+        expect(await getSizes('Points', 'Pixels', 'A name')).toEqual(['16px 20px', '12px 20px', '16px 24px']);
+        await app.evaluate(() => (document.documentElement.style.fontSize = '150%'));
+        expect(await getSizes('Points', 'Pixels', 'A name')).toEqual(['24px 30px', '18px 30px', '24px 36px']);
+        expect((await getSizes('Hidden', 'Drawn')).map(parseFloat)).toEqual(others.map(parseFloat));
+
+        await app.emulateMedia({ media: 'print' });
+        expect(await page.locator('pre').evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0);
+    },
+);
+
 test('a film has its subtitles the first time', async ({ app, site }) => {
     await logInAs(app, site);
     const page = await openActivity(app, site, 'Why there are tides');

@@ -3,6 +3,32 @@ import type { Locator } from '@playwright/test';
 import { drawing } from '../demo-site/school/drawings.ts';
 import { dialog, expect, logInAs, openActivity, test } from './support.ts';
 
+test(
+    'a sentence that was chosen, and a line of code among the answers, can be read to their ends',
+    {
+        tag: '@chromium',
+    },
+    async ({ app, site }) => {
+        await logInAs(app, site);
+        const quiz = await openActivity(app, site, 'Every kind of question');
+        await quiz.getByRole('button', { name: 'Start the quiz' }).click();
+        const list = app.getByRole('combobox').first();
+        const { height } = (await list.boundingBox())!;
+        await list.evaluate((element: HTMLSelectElement) => {
+            element.options[1].text = 'It eats the algae that grow on the rocks around its home';
+            element.selectedIndex = 1;
+        });
+        expect((await list.boundingBox())!.height).toBeGreaterThan(2 * height);
+
+        const answer = app.locator('.core-field-check core-format-text').first();
+        await answer.evaluate((element) => (element.innerHTML = `<pre>${'const legs = '.repeat(9)}<b>0</b></pre>`));
+        const end = answer.locator('b');
+        await expect(end).not.toBeInViewport();
+        await answer.locator('pre').evaluate((element) => element.scrollTo({ left: 10_000 }));
+        await expect(end).toBeInViewport({ ratio: 0.99 });
+    },
+);
+
 test('questions of every type are answered in the app, and marked by their site', async ({ app, site }) => {
     await logInAs(app, site);
     const quiz = await openActivity(app, site, 'Every kind of question');

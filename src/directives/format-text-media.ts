@@ -114,6 +114,7 @@ export class CoreFormatTextMedia {
                 const box = table.ownerDocument.createElement('div');
                 box.className = 'core-table-box';
                 this.dom.wrapElement(table, box);
+                fitTable(table);
             }
         }
 
@@ -338,6 +339,16 @@ export class CoreFormatTextMedia {
                 page.head.append(style);
             }
         });
+    }
+}
+
+/** Authors give tables the width of their own screen. In Safari, `max-width` does nothing about that. */
+function fitTable({ style, width }: HTMLTableElement): void {
+    const own = style.width || (isLength(width) ? `${parseInt(width, 10)}px` : '');
+    if (isLength(own)) {
+        style.width = `min(100%, ${own})`;
+        // Its columns could become narrower than their words.
+        style.tableLayout = '';
     }
 }
 

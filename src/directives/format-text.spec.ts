@@ -148,6 +148,17 @@ describe('CoreFormatTextDirective', () => {
         ]);
     });
 
+    it('can be pushed aside where its lines do not break, as those of pasted code', async () => {
+        const isWide = async (style: string) => {
+            await render(`<div style="${style}">const a = 1;</div>`);
+
+            return element.classList.contains('core-wide-text');
+        };
+        expect(await isWide('white-space:pre')).toBe(true);
+        expect(await isWide('white-space: nowrap;')).toBe(true);
+        expect(await isWide('white-space: pre-wrap;')).toBe(false);
+    });
+
     it('takes the side of the page where no letter tells a direction', async () => {
         await render('<b>78.00</b> / 100.00');
         expect(element.classList).toContain('core-no-words');

@@ -22,6 +22,7 @@ import { COLOURED } from './coloured';
 import { CoreFormatTextMedia } from './format-text-media';
 import { CoreLinkOpener } from './link-opener';
 import { CoreShownText } from './shown-text';
+import { followTextSize } from './text-size';
 
 /** A text that is ready to be put into the page. */
 export interface CoreFormattedContents {
@@ -37,7 +38,7 @@ export interface CoreFormattedContents {
 const SMALL_WINDOW = 576;
 
 /** What may be wider than a phone, and cannot be folded. */
-const WIDE = '[style*="width" i], [style*="nowrap" i], [nowrap], svg';
+const WIDE = '[style*="width" i], [style*="nowrap" i], [style*="white-space" i]:not([style*="pre-" i]), [nowrap], svg';
 
 const DRAWINGS = 'svg, [src^="data:image/svg" i]';
 
@@ -256,6 +257,7 @@ export class CoreFormatTextDirective implements OnDestroy {
             html = div.innerHTML;
         } else {
             div.append(CoreHtmlCleaner.cleanToFragment(html));
+            followTextSize(div);
             if (!this.drawings()) {
                 div.querySelectorAll(DRAWINGS).forEach((drawing) => drawing.remove());
             }

@@ -219,6 +219,7 @@ describe('rows of files', () => {
         [{ maxSize: 0, maxSubmissions: 1 }, 'size for new files: 5 MB, maximum number of files: 1', false],
         [{ maxSize: '-1', maxSubmissions: '-1' }, 'size for new files: Unlimited', true],
         [{}, 'size for new files: Unknown, maximum number of files: Unknown', true],
+        [{ maxSize: 6 * 2 ** 20, maxSubmissions: '2' }, 'size for new files: 5 MB, maximum number of files: 2', true],
         [{ maxSize: 2048, maxSubmissions: '2' }, 'size for new files: 2 KB, maximum number of files: 2', true],
     ])('states the limits %j of a form', async (limits, text, canAdd) => {
         const fixture = await show(CoreAttachmentsComponent, { files: [file], ...limits });

@@ -66,11 +66,12 @@ export class CoreAttachmentsComponent implements AfterViewInit, DoCheck {
                 : { key: file, remote: asSiteFile(file), isOffline };
         }),
     );
-    /** The limit of one file, as far as it is known. */
+    /** The limit of one file, as far as it is known. No activity takes more than its site. */
     private readonly sizeLimit = computed(() => {
         const maxSize = toNumber(this.maxSize());
+        const siteLimit = this.sites.getCurrentSite()?.getInfo()?.usermaxuploadfilesize ?? 0;
 
-        return maxSize === 0 ? (this.sites.getCurrentSite()?.getInfo()?.usermaxuploadfilesize ?? 0) : maxSize;
+        return maxSize === 0 || (siteLimit > 0 && siteLimit < maxSize) ? siteLimit : maxSize;
     });
     protected readonly maxSizeReadable = computed(() => {
         const limit = this.sizeLimit();
