@@ -451,9 +451,11 @@ await step('a package that embeds, asks and speaks last', async () => {
 });
 
 await step('a package that was bought', async () => {
-    changePackage('Safe on the shore, two tries', boughtPackage);
-    await openActivity('Safe on the shore, two tries', 'Start a new attempt');
-    await tap('Start a new attempt', 'ion-button');
+    changePackage('Safe on the shore', boughtPackage);
+    // Whatever was played before.
+    site.control.changeModule(site.control.findModule('Safe on the shore'), { settings: { forcenewattempt: 2 } });
+    await openActivity('Safe on the shore', 'Start');
+    await tap('Start', 'ion-button');
     await see('Searches that fail: none');
     await see('Interactive content');
     await tap('Copy', 'button');
