@@ -7,6 +7,7 @@ import { strToU8, zipSync } from 'fflate';
 
 import { demoPassword } from '../../demo-site/accounts.ts';
 import { answers } from '../awkward-answers.ts';
+import { boughtPackage } from '../bought-package.ts';
 import { type PhoneKind, pause, startPhone, waitFor } from './phone.ts';
 
 const { values, positionals } = parseArgs({
@@ -405,6 +406,11 @@ await step('a package with scores', async () => {
     await arrives('mod_scorm_insert_scorm_tracks');
 });
 
+function changePackage(name: string, files: Record<string, string>): void {
+    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([path, text]) => [path, strToU8(text)])));
+    site.control.changeFile(name, 'package/1/shore.zip', Buffer.from(packed));
+}
+
 await step('a package that embeds, asks and speaks last', async () => {
     const files = {
         'lesson.html': `<!doctype html><p id="state"></p><object data="part.html" type="text/html" width="300" height="60"></object>
@@ -421,8 +427,7 @@ await step('a package that embeds, asks and speaks last', async () => {
         'part.html': '<!doctype html><p>Embedded',
         'tides.pdf': '%PDF-1.4',
     };
-    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
-    site.control.changeFile('Safe on the shore, two tries', 'package/1/shore.zip', Buffer.from(packed));
+    changePackage('Safe on the shore, two tries', files);
     await openActivity('Safe on the shore, two tries', 'Start a new attempt');
     await tap('Start a new attempt', 'ion-button');
     await see('State: not attempted');
@@ -443,6 +448,19 @@ await step('a package that embeds, asks and speaks last', async () => {
     await tap('Back', 'ion-button');
     // What it says as it is left.
     await allArrive(['85']);
+});
+
+await step('a package that was bought', async () => {
+    changePackage('Safe on the shore', boughtPackage);
+    // Whatever was played before.
+    site.control.changeModule(site.control.findModule('Safe on the shore'), { settings: { forcenewattempt: 2 } });
+    await openActivity('Safe on the shore', 'Start');
+    await tap('Start', 'ion-button');
+    await see('Searches that fail: none');
+    await see('Interactive content');
+    await tap('Copy', 'button');
+    await see('Copied');
+    await tap('Back', 'ion-button');
 });
 
 await step('interactive content', async () => {

@@ -1,5 +1,5 @@
 // Runs first in every page of a package. Links that lead out of it open in the app, which cannot reach into these pages.
-import { decodePath } from './messages';
+import { decodePath, EMPTY_PAGE } from './messages';
 import { findPlayerWindow } from './window';
 
 {
@@ -136,6 +136,46 @@ import { findPlayerWindow } from './window';
             }
         }
     }).observe(document, { subtree: true, childList: true, attributeFilter: ['data', 'src'] });
+
+    // Chrome's do not serve an empty frame either. Interactive content writes its page into one: that waits until a served page is there.
+    const { get: getPage } = Object.getOwnPropertyDescriptor(HTMLIFrameElement.prototype, 'contentDocument')!;
+    Object.defineProperty(HTMLIFrameElement.prototype, 'contentDocument', {
+        get(this: HTMLIFrameElement): Document | null {
+            const page: Document | null = getPage!.call(this);
+            if (page?.URL !== 'about:blank' || !this.matches('.h5p-iframe')) {
+                return page;
+            }
+            const write = (text: string) => {
+                const writeServed = () => {
+                    const served = this.contentDocument!;
+                    served.open();
+                    served.write(text.replace('<head>', '$&<script src="/content.js"></script>'));
+                    served.close();
+                };
+                // What is written any sooner never hears that it has loaded.
+                this.addEventListener('load', () => setTimeout(writeServed), { once: true });
+                this.src = EMPTY_PAGE;
+            };
+
+            return Object.assign(page, { open() {}, write, close() {} });
+        },
+    });
+
+    // Slides take it for a keyboard when they have less than 70% of the screen's height, and then do not follow a phone that is turned. But
+    // bars may need as much of it, and the screen of an iPhone stays as high as it is upright.
+    const room = findPlayerWindow(window);
+    if (room && !room.quenlarkContent && matchMedia('(pointer: coarse)').matches) {
+        const { get: getHeight } = Object.getOwnPropertyDescriptor(Screen.prototype, 'height')!;
+        Object.defineProperty(Screen.prototype, 'height', {
+            get(this: Screen): number {
+                const height: number = getHeight!.call(this);
+
+                return document.activeElement?.matches(':read-write')
+                    ? height
+                    : Math.min(height, Math.round(room.innerHeight * 1.25));
+            },
+        });
+    }
 
     // What a browser answers faster than anybody can read was never shown.
     const READING_TIME = 50;

@@ -47,8 +47,7 @@ const id = 'content';
     ajax: { setFinished: '', contentUserData: '' },
     l10n: { H5P: settings.texts },
     user: settings.user,
-    // They write the frame's page anew, without the script that all pages of packages have.
-    core: { styles: [`${player}styles/h5p.css`], scripts: [`${location.origin}/content.js`, `${player}frame.bundle.js`] },
+    core: { styles: [`${player}styles/h5p.css`], scripts: [`${player}frame.bundle.js`] },
     loadedJs: [],
     loadedCss: [],
     contents: {
@@ -78,11 +77,9 @@ async function play(): Promise<void> {
         Object.assign(document.createElement('style'), { textContent: 'body { margin: 0; padding: 8px 16px }' }),
     );
 
-    // Not an empty page: the service worker serves only frames that have an address of their own.
     const frame = Object.assign(document.createElement('iframe'), {
         id: `h5p-iframe-${id}`,
         className: 'h5p-iframe',
-        src: `${base}frame.html`,
         scrolling: 'no',
         allow: 'autoplay; fullscreen',
         title: settings.title,
@@ -92,11 +89,7 @@ async function play(): Promise<void> {
     // This is what fills the screen on request.
     const wrapper = Object.assign(document.createElement('div'), { className: 'h5p-iframe-wrapper' });
     wrapper.append(frame);
-    await new Promise((resolve) => {
-        frame.onload = resolve;
-        document.body.append(wrapper);
-    });
-    frame.onload = null;
+    document.body.append(wrapper);
 
     document.head.append(Object.assign(document.createElement('link'), { rel: 'stylesheet', href: `${player}styles/h5p.css` }));
     await new Promise((resolve) =>

@@ -61,6 +61,9 @@ export interface FileQuestion {
 /** Where the files of the package with this name lie on the player's origin. */
 export const filesPath = (name: string) => `/files/${name}/`;
 
+/** A page without anything, which the service worker gives. */
+export const EMPTY_PAGE = '/empty';
+
 /** The path that an address means, or what stands there where it is none: "50%.html". */
 export function decodePath(path: string): string {
     try {

@@ -32,9 +32,29 @@ declare global {
     }
 }
 
+/** More than packages climb that end by themselves. */
+const MOST_STEPS = 10_000;
+
 const app = window.parent;
 const appOrigin = getAppOrigin(location);
 let worker: Promise<void>;
+
+// Packages climb from `parent` to `parent` in search of their interface. The way ends here, not at a window that throws. Some rely on that,
+// though, and climb as long as there is a document: they get their error once nothing else can end them.
+let steps = 0;
+Object.defineProperty(window, 'parent', {
+    get() {
+        if (!steps) {
+            queueMicrotask(() => (steps = 0));
+        }
+        if (++steps > MOST_STEPS) {
+            steps = 0;
+            throw new DOMException('There is nothing above.', 'SecurityError');
+        }
+
+        return window;
+    },
+});
 
 if (app === window) {
     void playInWindow({ startWorker, answerWorker });
@@ -42,8 +62,6 @@ if (app === window) {
     worker = startWorker();
     // Whoever plays something is told; until then it is nobody's fault.
     worker.catch(() => undefined);
-    // Packages climb from `parent` to `parent` in search of their interface. The way ends here, not at a window that throws.
-    (window as { parent: Window }).parent = window;
 
     // Others may frame this page, and the package can post too.
     addEventListener('message', function start({ source, origin, data, ports }: MessageEvent<PlayerStart>) {

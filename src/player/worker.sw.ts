@@ -1,7 +1,7 @@
 // Serves a package on the player's origin: its files out of the app, which the player hands on, and the player itself. That one is
 // text inside this script, where no package can change it.
 import { mimetypeOf, sendFile } from '../sw/file-answer';
-import { decodePath, FileQuestion } from './messages';
+import { decodePath, EMPTY_PAGE, FileQuestion } from './messages';
 import { getAppOrigin } from './origins';
 
 /** Put in by the build: the player's own files by path. */
@@ -40,9 +40,6 @@ const policy = {
     'X-Content-Type-Options': 'nosniff',
 };
 
-/** A page without anything. No window can be closed from here, only led away. */
-const CLOSED = '/closed';
-
 /** A player in a tab that sleeps does not answer. */
 const PATIENCE = 10_000;
 
@@ -63,7 +60,7 @@ worker.addEventListener('fetch', (event) => {
     const [, name, path] = /^\/files\/([^/]+)\/(.*)$/.exec(url.pathname) ?? [];
     if (own) {
         event.respondWith(new Response(own.text, { headers: { ...policy, 'Content-Type': own.type } }));
-    } else if (url.pathname === CLOSED) {
+    } else if (url.pathname === EMPTY_PAGE) {
         event.respondWith(new Response('', { headers: { 'Content-Type': 'text/html' } }));
     } else if (name) {
         event.respondWith(answer(event.request, name, decodePath(path)));
@@ -102,11 +99,12 @@ function linkDocument(path: string): string {
         <body style="font: 16px/1.5 sans-serif"><a style="display: block; padding: 12px" href="" target="_blank" rel="opener">${name}</a>`;
 }
 
+/** No window can be closed from here, only led away. */
 async function closeWindows(): Promise<void> {
     const windows = (await worker.clients.matchAll({ includeUncontrolled: true })).filter(
         ({ frameType }) => frameType === 'auxiliary' || frameType === 'top-level',
     );
-    await Promise.allSettled(windows.map((opened) => opened.navigate(CLOSED)));
+    await Promise.allSettled(windows.map((opened) => opened.navigate(EMPTY_PAGE)));
 }
 
 /** Asks all players of this origin, since several may show the same package. */

@@ -70,7 +70,7 @@ export class CorePackagePlayer {
         options: CorePackagePlayerOptions & { packageInterface?: CorePackageInterface } = {},
     ): Promise<CorePlayedPackage> {
         frame.setAttribute('sandbox', [...FRAME_RIGHTS, 'allow-modals'].join(' '));
-        frame.allow = 'autoplay; encrypted-media; picture-in-picture';
+        frame.allow = 'autoplay; clipboard-write; encrypted-media; picture-in-picture';
 
         const files = await this.open(played);
         const { packageInterface: used } = options;

@@ -7,8 +7,6 @@ import { CoreH5PStoredContent } from './content';
 const PAGE =
     '<!doctype html><html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">' +
     '<meta name="color-scheme" content="only light"><title></title></head><body><script src="/h5p.js"></script></body></html>';
-/** Takes the content itself. */
-const FRAME = '<!doctype html><title></title>';
 
 /** A content with its libraries and the scripts that play it, as if they lay in one folder. It can read nothing else. */
 export class CoreH5PPlayedContent implements CorePackageFiles {
@@ -38,8 +36,6 @@ export class CoreH5PPlayedContent implements CorePackageFiles {
         switch (folder) {
             case 'index.html':
                 return new Blob([PAGE]);
-            case 'frame.html':
-                return new Blob([FRAME]);
             case 'all.js':
                 // Each file ends for itself, also one whose last line is a comment, and none makes those after it strict.
                 return this.join('preloadedJs', (text) => `;${text}\n;\n`);
