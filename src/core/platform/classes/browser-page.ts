@@ -41,6 +41,8 @@ export class BrowserBackButton extends DeviceBackButton {
 
         window.addEventListener('popstate', () => {
             if (this.isPassingFrames) {
+                this.endPassing();
+
                 return;
             }
             const before = this.place;
@@ -68,7 +70,7 @@ export class BrowserBackButton extends DeviceBackButton {
             return;
         }
         if (this.place > count) {
-            void this.passFrames();
+            this.passFrames();
 
             return;
         }
@@ -96,7 +98,7 @@ export class BrowserBackButton extends DeviceBackButton {
      * Goes back over the pages that were turned in frames which are gone by now: browsers keep their entries, and each would take a press
      * that does nothing. Only the browser knows where the app's own entry lies. Frames that are still there would be turned back too.
      */
-    private async passFrames(): Promise<void> {
+    private passFrames(): void {
         const navigation = window.navigation as Navigation | undefined;
         // While a press has its effect, fewer are needed for a moment.
         if (!navigation?.currentEntry || !this.isTouched || window.length || history.length === this.length) {
@@ -110,7 +112,10 @@ export class BrowserBackButton extends DeviceBackButton {
         }
         this.isPassingFrames = true;
         const { committed, finished } = navigation.traverseTo(entry.key);
-        await Promise.allSettled([committed, finished]);
+        Promise.all([committed, finished]).catch(() => this.endPassing());
+    }
+
+    private endPassing(): void {
         this.isPassingFrames = false;
         this.isTouched = false;
         this.place = readPlace();
