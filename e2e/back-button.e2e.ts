@@ -6,7 +6,8 @@ import { join } from 'node:path';
 import { chromium, type Page, type Worker } from '@playwright/test';
 
 import { requireChromium } from '../tools/chromium.ts';
-import { dialog, expect, logInAs, openTab, screen, test as base } from './support.ts';
+import { packageName, played } from './scorm-packages.ts';
+import { dialog, expect, logInAs, openActivity, openTab, packagesPlay, screen, test as base } from './support.ts';
 
 /** What an extension of the browser may do. */
 declare const chrome: { tabs: { query(what: object): Promise<{ id: number }[]>; goBack(id: number): Promise<void> } };
@@ -61,6 +62,8 @@ const test = base.extend<{ folder: string; goBack: () => Promise<void> }>({
     },
 });
 
+test.use(packagesPlay);
+
 const page = (app: Page, number: number) =>
     app.locator('page-core-examples-stack:not(.ion-page-hidden)', { has: app.getByText(`Page ${number}`, { exact: true }) });
 
@@ -96,3 +99,27 @@ test(
         await expect(app.getByRole('tab', { name: 'Home', selected: true })).toBeVisible();
     },
 );
+
+test('pages that were turned in a package take no press once it is left', { tag: '@chromium' }, async ({ app, site, goBack }) => {
+    await logInAs(app, site);
+    const activity = await openActivity(app, site, packageName);
+    const readPlace = () => app.evaluate(() => history.state as unknown);
+    const place = await readPlace();
+    await activity.getByRole('button', { name: 'Start' }).click();
+    for (const name of ['Chapter 2', 'Chapter 3']) {
+        const lesson = played(app);
+        await expect(lesson.getByText('Page 1 of 3')).toBeVisible();
+        await lesson.locator('body').evaluate((body, textContent) => {
+            body.prepend(Object.assign(document.createElement('a'), { href: `${location.href}&${textContent}`, textContent }));
+        }, name);
+        await lesson.getByText(name).click();
+        await expect(lesson.getByText(name)).toHaveCount(0);
+    }
+    await app.locator('page-addon-mod-scorm-player core-back-button').click();
+    await expect(activity).toBeVisible();
+    // Nobody presses as fast as a flow.
+    await expect.poll(readPlace).toEqual(place);
+    await goBack();
+    await expect(activity).toBeHidden();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+});

@@ -283,7 +283,7 @@ describe('Packages that keep score', () => {
         const news = vi.spyOn(TestBed.inject(CoreReturns), 'renewOld');
         const { element } = await tests.open<never>(name);
         expect(element.textContent).toContain('Attempts left: 0');
-        expect([...element.querySelectorAll('ion-item')].map(({ textContent }) => textContent)).toEqual([
+        expect([...element.querySelectorAll('h2 + ion-list > ion-item')].map(({ textContent }) => textContent)).toEqual([
             expect.stringMatching(/Attempt 2\s*90%/),
         ]);
         expect(element.textContent).not.toContain('45%');
@@ -293,6 +293,14 @@ describe('Packages that keep score', () => {
         tests.site.control.emptyActivity(name);
         const { element: later } = await tests.open<never>(name);
         await vi.waitFor(() => expect(later.textContent).toContain('Attempts left: 2'));
+    });
+
+    it('of a single part say that somebody has passed, also where they give no score', async () => {
+        await playElsewhere(await getScorm(), 1, { lesson_status: 'passed' });
+        const { element } = await tests.open<never>(SHORE);
+        await vi.waitFor(() =>
+            expect(element.querySelector('addon-mod-scorm-contents')?.textContent).toMatch(/Safe on the shore\s*Passed/),
+        );
     });
 
     it('keep what closed windows of several attempts have left, and nothing older than what is known', async () => {

@@ -32,11 +32,19 @@ export class BrowserBackButton extends DeviceBackButton {
     /** Whether the browser is on its way to an entry that serves again. */
     private isReturning = false;
     private isLeaving = false;
+    /** How long the history was when the app last knew it to end with an entry of its own. */
+    private length = history.length;
+    private isPassingFrames = false;
 
     constructor() {
         super();
 
         window.addEventListener('popstate', () => {
+            if (this.isPassingFrames) {
+                this.endPassing();
+
+                return;
+            }
             const before = this.place;
             this.place = readPlace();
             this.isReturning = false;
@@ -58,7 +66,12 @@ export class BrowserBackButton extends DeviceBackButton {
 
     expectPresses(count: number): void {
         this.needed = count;
-        if (this.place >= count) {
+        if (this.isPassingFrames || this.place === count) {
+            return;
+        }
+        if (this.place > count) {
+            this.passFrames();
+
             return;
         }
         if (!this.isTouched && this.last > this.place) {
@@ -71,6 +84,7 @@ export class BrowserBackButton extends DeviceBackButton {
                 history.pushState({ steps: ++this.place } satisfies AppEntry, '');
             }
             this.last = this.place;
+            this.length = history.length;
         }
     }
 
@@ -78,6 +92,34 @@ export class BrowserBackButton extends DeviceBackButton {
         this.isLeaving = true;
         // Where no page came before the app, it stays on screen, and the next press is the browser's own.
         history.go(-this.place || -1);
+    }
+
+    /**
+     * Goes back over the pages that were turned in frames which are gone by now: browsers keep their entries, and each would take a press
+     * that does nothing. Only the browser knows where the app's own entry lies. Frames that are still there would be turned back too.
+     */
+    private passFrames(): void {
+        const navigation = window.navigation as Navigation | undefined;
+        // While a press has its effect, fewer are needed for a moment.
+        if (!navigation?.currentEntry || !this.isTouched || window.length || history.length === this.length) {
+            return;
+        }
+        this.length = history.length;
+        const place = navigation.currentEntry.index + this.needed - this.place;
+        const entry = navigation.entries().find(({ index }) => index === place);
+        if (!entry?.sameDocument) {
+            return;
+        }
+        this.isPassingFrames = true;
+        const { committed, finished } = navigation.traverseTo(entry.key);
+        Promise.all([committed, finished]).catch(() => this.endPassing());
+    }
+
+    private endPassing(): void {
+        this.isPassingFrames = false;
+        this.isTouched = false;
+        this.place = readPlace();
+        this.expectPresses(this.needed);
     }
 
     private noteTouch(): void {

@@ -71,7 +71,7 @@ export class CoreGradesCourseComponent implements OnInit {
     protected readonly columns = computed(() => {
         const getHeading = (name: string): string => this.translate.instant(`core.grades.${name}`);
 
-        return layOutColumns(this.gradesTable()?.columns ?? [], this.rows(), getHeading, this.width());
+        return layOutColumns(this.gradesTable()?.columns ?? [], this.rows(), getHeading, this.width() ?? 0);
     });
     protected readonly shownColumns = computed(() => new Set(this.columns().map(({ name }) => name)));
     protected readonly rows = keepSameEntries(() => {
@@ -93,8 +93,8 @@ export class CoreGradesCourseComponent implements OnInit {
     private readonly textUtils = inject(CoreTextUtilsProvider);
     private readonly translate = inject(TranslateService);
     private readonly utils = inject(CoreUtilsProvider);
-    /** In heights of a letter. */
-    private readonly width = signal(0);
+    /** In heights of a letter; absent until it is known, which may be after the grades are. */
+    private readonly width = signal<number | undefined>(undefined);
     /** Whether one of the grades covers the table. It comes from the same answer. */
     private isAtGrade = false;
 
@@ -104,7 +104,7 @@ export class CoreGradesCourseComponent implements OnInit {
             const content = this.host.querySelector('ion-content')!;
             const observer = new ResizeObserver(([{ contentRect }]) => {
                 // It has none below other pages, and in a tab that is not selected.
-                if (contentRect.width && !this.width() && this.gradesLoaded()) {
+                if (contentRect.width && this.width() === 0 && this.gradesLoaded()) {
                     void this.comeBack();
                 }
                 this.width.set(contentRect.width / parseFloat(getComputedStyle(document.documentElement).fontSize));

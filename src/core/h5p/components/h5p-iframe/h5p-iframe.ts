@@ -74,7 +74,7 @@ const GREETING_TIME = 3000;
                     [package]="played.files"
                     [packageInterface]="played.interface"
                     [iframeHeight]="height()"
-                    (contentHeight)="height.set($event)"
+                    (contentHeight)="setHeight($event)"
                     (microphoneWanted)="isDeaf.set(true)"
                 />
             } @else {
@@ -279,9 +279,10 @@ export class CoreH5PIframeComponent {
         }
     };
 
-    private setHeight(height: unknown): void {
+    protected setHeight(height: unknown): void {
         if (Number(height) > 0) {
             this.height.set(Math.min(Number(height), MAX_HEIGHT));
+            this.element.closest('ion-content')?.classList.add('core-around-content');
         }
     }
 

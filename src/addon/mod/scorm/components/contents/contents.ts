@@ -8,7 +8,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreFormatTextDirective } from '@directives/format-text';
 
-import { AddonModScormTocEntry, getScoStatusIcon, isPlayable } from '../../classes/contents';
+import { AddonModScormTocEntry, getScoStatusIcon, isPlayable, isStatusIncomplete } from '../../classes/contents';
 
 /** What is in a package, how far the user has come, and the way into each part. */
 @Component({
@@ -37,6 +37,8 @@ export class AddonModScormContentsComponent {
                 image: getScoStatusIcon(sco),
                 isPlayable: this.canOpen() && isPlayable(sco),
                 isLocked: !!sco.launch && !sco.prereq,
+                /** What came of it has to be said in words where no score does. */
+                isOver: sco.scormtype === 'sco' && !isStatusIncomplete(sco.status),
             })),
     );
 }

@@ -108,8 +108,8 @@ export class AddonModScormIndexComponent extends CoreCourseModuleMainActivityCom
 
         return toContents(getScosWithData(this.scos(), this.data(), identifier), identifier);
     });
-    /** Whether there is more to see in it than the button says. */
-    protected readonly hasContents = computed(() => !!this.activity()?.displaycoursestructure && this.contents().length > 1);
+    /** Also with a single part: many packages give no score, and only there does it say that one has passed. */
+    protected readonly hasContents = computed(() => !!this.activity()?.displaycoursestructure && this.contents().length > 0);
 
     /** Why nobody can play it here. */
     protected readonly obstacle = computed(() => {
