@@ -19,6 +19,7 @@ import { conversationFunctions } from './ws/core_message/newer.ts';
  * - `newer`: the site draws its pages as newer releases do: buttons hold their words, icons come from a font, and other classes
  * - `keyless`: the web server lets nobody reach files with a key in their path
  * - `old`: the site is of an older release, and lacks what the app can do without
+ * - `withholding`: the app may not download files, which only browsers get
  */
 export const habits = [
     'sparse',
@@ -33,6 +34,7 @@ export const habits = [
     'newer',
     'keyless',
     'old',
+    'withholding',
 ] as const;
 
 const usual = 'sparse,bilingual,closed';

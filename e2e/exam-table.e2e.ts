@@ -28,7 +28,16 @@ const lines: Record<string, Line> = {
     'the line drops at the end': { down: -1, up: 12 },
 };
 
-const ends = ['handed in', 'time is up', 'quiz closes', 'left early', 'phone locked', 'app closed', 'app closed late'] as const;
+const ends = [
+    'handed in',
+    'time is up',
+    'quiz closes',
+    'left early',
+    'phone locked',
+    'in another app',
+    'app closed',
+    'app closed late',
+] as const;
 type End = (typeof ends)[number];
 
 const places = ['quiz', 'attempt', 'course', 'home'] as const;
@@ -83,6 +92,12 @@ async function handIn(app: Page): Promise<void> {
     await player(app).getByRole('button', { name: 'Hand in' }).click({ timeout: 4000 });
     await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
 }
+
+const turnAway = (app: Page, isAway: boolean) =>
+    app.evaluate((value) => {
+        Object.defineProperty(document, 'hidden', { value, configurable: true });
+        document.dispatchEvent(new Event('visibilitychange'));
+    }, isAway);
 
 async function goTo(app: Page, place: Place): Promise<void> {
     await expect(player(app)).toHaveCount(0);
@@ -156,6 +171,12 @@ async function take(
                 await until(15);
                 await frozen.send('Page.setWebLifecycleState', { state: 'active' });
                 break;
+            case 'in another app':
+                await until(-0.3);
+                await turnAway(app, true);
+                await until(2.5);
+                await turnAway(app, false);
+                break;
             case 'app closed':
             case 'app closed late':
                 // Late means that it has tried to hand in, and that the line has just come back.
@@ -196,7 +217,7 @@ async function take(
         await app.screenshot({ path: test.info().outputPath('lost.png') });
     }
     await going;
-    if (hasAll() && place === 'quiz' && ['handed in', 'time is up', 'quiz closes'].includes(end)) {
+    if (hasAll() && place === 'quiz' && ['handed in', 'time is up', 'quiz closes', 'in another app'].includes(end)) {
         await expect(quizPage(app).getByText('Finished').or(app.locator('page-addon-mod-quiz-review')).first()).toBeVisible();
         await expect(quizPage(app).locator('core-refused-work section')).toHaveCount(0);
     }
@@ -206,7 +227,10 @@ async function take(
 
 /** Each takes as long as an exam. By default those run that once lost the answers of a whole class, or of whoever left. */
 const isUsual = (isKept: boolean, end: End, { lost, slow, up = 0 }: Line) =>
-    isKept ? end === 'time is up' && (!!slow || lost === 'silence' || [4, 12].includes(up)) : end === 'left early' && up === 4;
+    isKept
+        ? (end === 'time is up' && (!!slow || lost === 'silence' || [4, 12].includes(up))) ||
+          (end === 'in another app' && up === 12)
+        : end === 'left early' && up === 4;
 
 let next = 0;
 for (const isKept of [true, false]) {

@@ -19,7 +19,7 @@ export const core_webservice_get_site_info = fn({}, (call) => {
             .filter((name) => !site.withoutFunctions.has(name))
             .sort()
             .map((name) => ({ name, version: site.version })),
-        downloadfiles: 1,
+        downloadfiles: site.habits.has('withholding') ? 0 : 1,
         uploadfiles: 1,
         release: site.release,
         version: site.version,

@@ -148,8 +148,12 @@ export class CoreExternalContentTreatment {
             return;
         }
         if (!site.canDownloadFiles() && this.urls.isPluginFileUrl(url)) {
-            // The site hands its files to browsers only.
-            element.remove();
+            // The site hands its files to browsers only, where links lead.
+            if (attribute === 'poster') {
+                element.removeAttribute('poster');
+            } else if (tag !== 'A') {
+                element.remove();
+            }
 
             throw new Error("Site doesn't allow downloading files.");
         }

@@ -14,7 +14,7 @@ import { CoreWindow } from '@providers/window';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { confineEmbedded, getFramePath, getObjectAddress } from '@singletons/html/frames';
 import { whenIdle } from '@singletons/idle';
-import { readSiteAddress } from '@singletons/site-address';
+import { CoreSiteFileAddress, readSiteAddress } from '@singletons/site-address';
 
 import { CoreExternalContentTreatment } from './external-content-treatment';
 import { fitImageMaps } from './image-maps';
@@ -80,6 +80,9 @@ export class CoreFormatTextMedia {
                 // The site gives its files to the app alone, and browsers show no documents in a frame that cannot leave its place.
                 this.replaceByLink(frame, address);
             }
+        }
+        if (owner.site?.canDownloadFiles() === false) {
+            this.replaceFiles(content);
         }
         for (const image of content.querySelectorAll('img')) {
             image.loading = 'lazy';
@@ -277,11 +280,36 @@ export class CoreFormatTextMedia {
         }
     }
 
-    private replaceByLink(element: Element, address: string): void {
+    /** Pictures and players of a site that hands its files to browsers only: they may be what a task is about, and open there. */
+    private replaceFiles(content: HTMLElement): void {
+        for (const element of content.querySelectorAll('img, audio, video')) {
+            const sources = [element, ...element.querySelectorAll('source')].map((source) => source.getAttribute('src') ?? '');
+            const addresses = sources.filter(Boolean);
+            if (addresses.length && addresses.every((address) => this.urls.isPluginFileUrl(address))) {
+                const { area, component } = readSiteAddress(addresses[0]) as CoreSiteFileAddress;
+                if (component === 'user' && area === 'icon') {
+                    // Beside it stands whom it shows.
+                    element.remove();
+                } else {
+                    const name = element.getAttribute('alt') || element.getAttribute('title');
+                    const link = this.replaceByLink(element, addresses[0], name);
+                    if (link.parentElement?.closest('a')) {
+                        // It would keep people from where the one around it leads.
+                        link.replaceWith(...link.childNodes);
+                    }
+                }
+            }
+        }
+    }
+
+    private replaceByLink(element: Element, address: string, name?: string | null): HTMLAnchorElement {
         const link = element.ownerDocument.createElement('a');
         link.href = address;
-        link.textContent = this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(address.split('#')[0]));
+        link.textContent =
+            name?.trim() || this.textUtils.decodeURIComponent(this.urls.getLastFileWithoutParams(address.split('#')[0]));
         element.replaceWith(link);
+
+        return link;
     }
 
     private async treatFrame(frame: HTMLIFrameElement, address: string, { site, navCtrl }: CoreTextOwner): Promise<void> {

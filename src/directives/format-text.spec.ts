@@ -295,12 +295,21 @@ describe('CoreFormatTextDirective', () => {
         expect(viewImage).toHaveBeenCalledExactlyOnceWith(`${FILE}?a=1&b=2`, 'Map', undefined, undefined, true);
     });
 
-    it('removes files of a site that forbids downloads', async () => {
+    it.each([
+        ['a link', `<a href="${FILE}">the worksheet</a>`, `<a href="${FILE}">the worksheet</a>`],
+        ['a picture', `<img src="${FILE}" alt="A crab">`, `<a href="${FILE}">A crab</a>`],
+        ['a picture in a link', `<a href="${SITE}/my/"><img src="${FILE}" alt="Tides"></a>`, `<a href="${SITE}/my/">Tides</a>`],
+        ['a sound', `<audio><source src="${FILE}"></audio>`, `<a href="${FILE}">${FILE.split('/').at(-1)}</a>`],
+        ['somebody', `<img src="${SITE}/pluginfile.php/5/user/icon/f1" alt="Ann">`, ''],
+    ])('lets people open in a browser what the site keeps from the app: %s', async (_, text, shown) => {
         site.canDownloadFiles.mockReturnValue(false);
-        await render(`<img src="${FILE}">`);
+        await render(`<p>See ${text}</p><video src="https://films.example/a.mp4" poster="${FILE}"></video>`);
+        element.querySelector('a')?.click();
+        await vi.waitFor(() => expect(site.openInBrowserWithAutoLogin).toHaveBeenCalledTimes(shown ? 1 : 0));
         site.canDownloadFiles.mockReturnValue(true);
 
-        expect(element.querySelector('img')).toBeNull();
+        expect(element.querySelector('p')!.innerHTML).toBe(`See ${shown}`);
+        expect(element.querySelector('video')!.hasAttribute('poster')).toBe(false);
     });
 
     it('replaces whole addresses in styles only', async () => {

@@ -29,8 +29,10 @@ export class CoreWindow {
         const address = site && readSiteAddress(url, site.getURL());
         if (CoreUrlUtils.instance.isLocalFileUrl(url)) {
             await CoreWindow.openFile(url);
-        } else if (address?.kind === 'file') {
-            await CoreWindow.openSiteFile(address, options.tapped);
+        } else if (site && address?.kind === 'file') {
+            await (site.canDownloadFiles()
+                ? CoreWindow.openSiteFile(address, options.tapped)
+                : site.openInBrowserWithAutoLogin(address.url));
         } else if (name === '_system' || !(await CoreWindow.openInSite(url, options.navCtrl))) {
             if (site) {
                 await site.openInBrowserWithAutoLoginIfSameSite(url);

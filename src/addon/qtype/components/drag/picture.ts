@@ -1,9 +1,12 @@
 import { ChangeDetectionStrategy, Component, effect, inject, input, model, signal } from '@angular/core';
+import { IonButton } from '@ionic/angular/ion-button';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
+import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreQuestionContext } from '@core/question/providers/question-helper';
+import { CoreLinkDirective } from '@directives/link';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreUrlUtilsProvider } from '@providers/utils/url';
@@ -16,7 +19,14 @@ import { type CorePictureSize, getPictureSize } from '@singletons/picture-size';
 @Component({
     selector: 'addon-qtype-picture',
     template: `
-        @if (hasFailed()) {
+        @if (isWithheld()) {
+            <p dir="auto">{{ 'core.question.errorpicturewithheld' | translate }}</p>
+            @if (activityUrl(); as url) {
+                <ion-button fill="outline" size="small" [attr.href]="url" core-link>{{
+                    'core.openinbrowser' | translate
+                }}</ion-button>
+            }
+        } @else if (hasFailed()) {
             <core-load-error inline [message]="'core.question.errorpicture' | translate" (retry)="$event(load())" />
         } @else {
             @if (address(); as address) {
@@ -31,7 +41,7 @@ import { type CorePictureSize, getPictureSize } from '@singletons/picture-size';
     `,
     styleUrl: './picture.scss',
     changeDetection: ChangeDetectionStrategy.OnPush,
-    imports: [CoreLoadErrorComponent, IonSpinner, TranslatePipe],
+    imports: [CoreLinkDirective, CoreLoadErrorComponent, IonButton, IonSpinner, TranslatePipe],
 })
 export class AddonQtypePictureComponent {
     readonly src = input.required<string>();
@@ -41,7 +51,11 @@ export class AddonQtypePictureComponent {
 
     protected readonly address = signal('');
     protected readonly hasFailed = signal(false);
+    /** Whether the site hands its files to browsers only. */
+    protected readonly isWithheld = signal(false);
+    protected readonly activityUrl = signal('');
 
+    private readonly courses = inject(CoreCourseProvider);
     private readonly filepool = inject(CoreFilepoolFiles);
     private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
@@ -55,7 +69,13 @@ export class AddonQtypePictureComponent {
         this.address.set('');
         this.hasFailed.set(!url);
         try {
-            this.address.set(url && (await this.findAddress(url)));
+            const site = await this.sites.getSite();
+            this.isWithheld.set(!site.canDownloadFiles() && this.urls.isPluginFileUrl(url));
+            if (this.isWithheld()) {
+                this.activityUrl.set(await this.findActivity());
+            } else {
+                this.address.set(url && (await this.findAddress(url, site.getId())));
+            }
         } catch {
             this.hasFailed.set(true);
         }
@@ -70,13 +90,20 @@ export class AddonQtypePictureComponent {
         }
     }
 
+    /** Where the question can be answered, if its activity has a page of its own. */
+    private async findActivity(): Promise<string> {
+        const { contextInstanceId, courseId } = this.context();
+        const module = await this.courses.getModule(contextInstanceId!, courseId, undefined, true).catch(() => undefined);
+
+        return module?.url ?? '';
+    }
+
     /** The copy on the device, if there is one. */
-    private async findAddress(url: string): Promise<string> {
-        const site = await this.sites.getSite();
+    private async findAddress(url: string, siteId: string): Promise<string> {
         const { component, componentId } = this.context();
 
-        return site.canDownloadFiles() && this.urls.isPluginFileUrl(url)
-            ? this.filepool.getSrc({ siteId: site.getId(), url, component, componentId }, { downloadUnknown: true })
+        return this.urls.isPluginFileUrl(url)
+            ? this.filepool.getSrc({ siteId, url, component, componentId }, { downloadUnknown: true })
             : url;
     }
 }

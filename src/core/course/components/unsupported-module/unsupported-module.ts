@@ -4,6 +4,7 @@ import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreIconComponent } from '@components/icon/icon';
 import { CoreLinkDirective } from '@directives/link';
+import { CoreSitesProvider } from '@providers/sites';
 
 import { CoreCourseModuleDelegate } from '../../providers/module-delegate';
 import { CoreCourseModuleData } from '../../providers/records';
@@ -28,12 +29,17 @@ export class CoreCourseUnsupportedModuleComponent implements OnInit {
             return { heading: 'core.uhoh', message: 'core.course.activitydisabled', askAdmin: true };
         }
 
-        return this.isSupportedByTheApp()
-            ? { heading: 'core.whoops', message: 'core.course.activitynotyetviewablesiteupgradeneeded', askAdmin: false }
-            : { heading: 'core.uhoh', message: 'core.course.activitynotyetviewableremoteaddon', askAdmin: true };
+        if (this.isSupportedByTheApp()) {
+            return this.sites.getCurrentSite()?.canDownloadFiles() === false
+                ? { heading: 'core.uhoh', message: 'core.cannotdownloadfiles', askAdmin: false }
+                : { heading: 'core.whoops', message: 'core.course.activitynotyetviewablesiteupgradeneeded', askAdmin: false };
+        }
+
+        return { heading: 'core.uhoh', message: 'core.course.activitynotyetviewableremoteaddon', askAdmin: true };
     });
 
     private readonly moduleDelegate = inject(CoreCourseModuleDelegate);
+    private readonly sites = inject(CoreSitesProvider);
 
     ngOnInit(): void {
         const modname = this.module()?.modname ?? '';

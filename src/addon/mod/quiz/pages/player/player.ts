@@ -48,6 +48,7 @@ import { CoreSitesProvider, CoreSitesReadingStrategy } from '@providers/sites';
 import type { CoreSyncEditing } from '@providers/sync/base-sync';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
+import { leaveContext } from '@singletons/async-context';
 import { whenIdle } from '@singletons/idle';
 
 import { AddonModQuizCountdownComponent } from '../../components/countdown/countdown';
@@ -919,18 +920,23 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         void this.nav.remove(this.page);
     }
 
-    /** Goes back to the quiz, which shows what the attempt came to. */
-    private async close(): Promise<void> {
-        const { attempt, offline, quiz } = this.play()!;
-        this.isOver = true;
-        await awaitStorage(this.answers.end());
-        await awaitStorage(this.quizzes.invalidateAllQuizData(quiz.id, quiz.course, attempt.id, this.siteId));
-        const synced = !offline || !(await this.sync.hasDataToSync(quiz.id, this.siteId));
-        const finished = { quizId: quiz.id, attemptId: attempt.id, synced };
-        this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
-        await this.sender.noteSent('quiz', this.courseId(), this.siteId);
-        // Nobody waits for that: a way back that was begun before waits for the end of the attempt.
-        void this.nav.remove(this.page);
+    /**
+     * Goes back to the quiz, which shows what the attempt came to. Whatever shows or hears of that brings no answers: those may still wait for
+     * a connection.
+     */
+    private close(): Promise<void> {
+        return leaveContext(async () => {
+            const { attempt, offline, quiz } = this.play()!;
+            this.isOver = true;
+            await awaitStorage(this.answers.end());
+            await awaitStorage(this.quizzes.invalidateAllQuizData(quiz.id, quiz.course, attempt.id, this.siteId));
+            const synced = !offline || !(await this.sync.hasDataToSync(quiz.id, this.siteId));
+            const finished = { quizId: quiz.id, attemptId: attempt.id, synced };
+            this.events.trigger(AddonModQuizProvider.ATTEMPT_FINISHED_EVENT, finished, this.siteId);
+            await this.sender.noteSent('quiz', this.courseId(), this.siteId);
+            // Nobody waits for that: a way back that was begun before waits for the end of the attempt.
+            void this.nav.remove(this.page);
+        });
     }
 
     @CoreReads()
