@@ -249,10 +249,7 @@ test('who copies a page copies what they see of it, whatever lies below', async 
     await app.getByRole('button', { name: /Yuki Tanabe/ }).click();
     await expect(screen(app, 'addon-messages-discussion')).toContainText('Deal.');
     await openTab(app, 'Home');
-    const page = await openActivity(app, site, 'Who lives where');
-    const text = page.locator('core-format-text').filter({ hasText: 'Bring with you' });
-    await expect(text.getByAltText('A net')).toHaveAttribute('src', /tokenpluginfile\.php|token=/);
-
+    const text = screen(app, 'course-module-index').locator('core-format-text').filter({ hasText: 'Bring with you' });
     const copyAll = async () => {
         await app.keyboard.press('Control+A');
         await app.keyboard.press('Control+C');
@@ -263,6 +260,7 @@ test('who copies a page copies what they see of it, whatever lies below', async 
     };
     for (const copy of [copyAll, copyList]) {
         await openActivity(app, site, 'Who lives where');
+        await expect(text.getByAltText('A net')).toHaveAttribute('src', /tokenpluginfile\.php|token=/);
         await copy();
         const forum = await openActivity(app, site, 'What did you find?');
         await forum.getByRole('button', { name: 'Start a discussion' }).click();
