@@ -2,7 +2,20 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { addSite, courseButton, dialog, expect, followLink, leaveAccount, logInAs, paste, screen, test } from './support.ts';
+import {
+    addSite,
+    courseButton,
+    dialog,
+    expect,
+    followLink,
+    leaveAccount,
+    logInAs,
+    openActivity,
+    openTab,
+    paste,
+    screen,
+    test,
+} from './support.ts';
 
 /** Another host, which notes what it is asked for. */
 async function startStranger(): Promise<{ host: string; heard: string[]; close: () => void }> {
@@ -224,6 +237,44 @@ for (const kind of ['a site', 'an older site']) {
         expect((await readOut()).at(-1)).toBe('menu: false');
     });
 }
+
+test('who copies a page copies what they see of it, whatever lies below', async ({ app, site }) => {
+    site.control.changeModule(site.control.findModule('Who lives where'), {
+        content:
+            '<p>Bring with you:</p><ol><li>Boots</li><li>A net <img src="@@SITE@@/pluginfile.php/1/user/icon/f1" alt="A net"></li></ol>' +
+            '<p>See you there.</p>',
+    });
+    await logInAs(app, site);
+    await openTab(app, 'Messages');
+    await app.getByRole('button', { name: /Yuki Tanabe/ }).click();
+    await expect(screen(app, 'addon-messages-discussion')).toContainText('Deal.');
+    await openTab(app, 'Home');
+    const text = screen(app, 'course-module-index').locator('core-format-text').filter({ hasText: 'Bring with you' });
+    const copyAll = async () => {
+        await app.keyboard.press('Control+A');
+        await app.keyboard.press('Control+C');
+    };
+    const copyList = async () => {
+        await text.locator('ol').evaluate((list) => getSelection()!.selectAllChildren(list));
+        await app.keyboard.press('Control+C');
+    };
+    for (const copy of [copyAll, copyList]) {
+        await openActivity(app, site, 'Who lives where');
+        await expect(text.getByAltText('A net')).toHaveAttribute('src', /tokenpluginfile\.php|token=/);
+        await copy();
+        const forum = await openActivity(app, site, 'What did you find?');
+        await forum.getByRole('button', { name: 'Start a discussion' }).click();
+        const form = screen(app, 'addon-mod-forum-new-discussion');
+        const post = form.locator('[contenteditable=true]');
+        await post.focus();
+        await app.keyboard.press('Control+V');
+        await expect(post.locator('ol > li')).toHaveText(['Boots', 'A net']);
+        await expect(post.getByText('See you there.')).toHaveCount(copy === copyAll ? 1 : 0);
+        await expect(post).not.toContainText('Deal.');
+        await form.getByRole('button', { name: 'Back' }).click();
+        await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+    }
+});
 
 test('no page opens as the user of another account, whom the browser still knows', async ({ app, site, context }) => {
     const openInBrowser = async () => {

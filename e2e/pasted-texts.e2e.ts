@@ -253,3 +253,29 @@ test('colours, drawings and frames are seen while a text is written in the dark,
     await toggle.click();
     await expect(page.getByRole('textbox')).toHaveValue(authored.replace('End', 'Ending'));
 });
+
+test('a description shows its formulas and interactive content in the course, on its own screen and from a link', async ({
+    app,
+    site,
+}) => {
+    const name = 'Your square metre';
+    site.control.changeModule(site.control.findModule(name), {
+        intro: '<p>Count \\(x^2\\).</p><iframe class="h5p-iframe" src="@@SITE@@/h5p/embed.php?url=@@SITE@@/pluginfile.php/1/a.h5p"></iframe>',
+    });
+    await logInAs(app, site);
+    const section = screen(app, 'course-section');
+    const expectAll = async (part: Locator) => {
+        await expect(part.locator('.core-formula svg')).toHaveCount(1);
+        await expect(part.locator('core-h5p-player')).toHaveCount(1);
+    };
+    await courseButton(app).click();
+    await expectAll(section);
+    // From now on the app has all that it takes to draw them, and does so before the screen is there.
+    await section
+        .getByRole('button', { name: new RegExp(`^${name}`) })
+        .first()
+        .click();
+    await expectAll(screen(app, 'course-module-index'));
+    await app.goBack();
+    await expectAll(await openActivity(app, site, name));
+});

@@ -1,4 +1,5 @@
 import { withoutFileKeys } from '@providers/utils/secrets';
+import { copySelected } from '@singletons/html/selected';
 
 /**
  * While a file comes from its site, its address in the page holds a key of the account. What people copy or drag out of the app goes to
@@ -14,20 +15,57 @@ export function keepKeysInside(): void {
 function cleanCopied(event: ClipboardEvent): void {
     const { clipboardData } = event;
     const selection = window.getSelection();
-    if (event.defaultPrevented || !clipboardData || !selection?.rangeCount) {
+    if (event.defaultPrevented || !clipboardData || !selection || selection.isCollapsed) {
         cleanData(clipboardData);
 
         return;
     }
     // The browser writes down what is selected only after this.
-    const box = document.implementation.createHTMLDocument('').createElement('div');
-    box.append(selection.getRangeAt(0).cloneContents());
-    const html = withoutFileKeys(box.innerHTML);
-    if (html !== box.innerHTML) {
-        clipboardData.setData('text/html', html);
+    const html = copySelected(selection, copyShown).innerHTML;
+    const cleaned = withoutFileKeys(html);
+    if (cleaned !== html) {
+        clipboardData.setData('text/html', cleaned);
         clipboardData.setData('text/plain', withoutFileKeys(selection.toString()));
         event.preventDefault();
     }
+}
+
+/** What the browser itself would copy: nothing that is hidden or covered, or that nobody can select, as the drawing of a formula. */
+function copyShown(range: Range): DocumentFragment {
+    // Nothing loads there.
+    const page = document.implementation.createHTMLDocument('');
+    const { commonAncestorContainer: root, startContainer, startOffset, endContainer, endOffset } = range;
+    const copy = (node: Node, isAroundShown: boolean): Node[] => {
+        if (!range.intersectsNode(node)) {
+            return [];
+        }
+        if (node instanceof Text) {
+            const end = node === endContainer ? endOffset : undefined;
+
+            return isAroundShown ? [page.createTextNode(node.data.slice(node === startContainer ? startOffset : 0, end))] : [];
+        }
+        if (!(node instanceof Element) || node.hasAttribute('inert')) {
+            return [];
+        }
+        const style = getComputedStyle(node);
+        if (style.display === 'none') {
+            return [];
+        }
+        const selectable = style.getPropertyValue('-webkit-user-select');
+        const isShown = style.visibility === 'visible' && (selectable === 'auto' ? isAroundShown : selectable !== 'none');
+        const content = Array.from(node.childNodes).flatMap((child) => copy(child, isShown));
+        if (!isShown && !content.length) {
+            return [];
+        }
+        const copied = page.importNode(node);
+        copied.append(...content);
+
+        return [copied];
+    };
+    const copied = page.createDocumentFragment();
+    copied.append(...(root instanceof Element ? Array.from(root.childNodes) : [root]).flatMap((node) => copy(node, true)));
+
+    return copied;
 }
 
 function cleanData(data: DataTransfer | null): void {

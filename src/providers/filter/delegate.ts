@@ -16,7 +16,7 @@ export interface CoreFilterHandler extends CoreDelegateHandler {
      */
     needsMarks?: boolean;
     filter(text: string, filter: CoreFilterRecord, options: CoreFilterTextOptions, siteId?: string): string | Promise<string>;
-    /** Treats the text once it stands on the screen. */
+    /** Treats the text in its place. A screen may still hold that back, and then it has no size: `whenInPage` waits for it. */
     handleHtml(
         container: HTMLElement,
         filter: CoreFilterRecord,

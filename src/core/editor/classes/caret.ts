@@ -1,7 +1,3 @@
-/** The element in which a place of a text lies. */
-export const getElement = (node?: Node | null): Element | null | undefined =>
-    node instanceof Element ? node : node?.parentElement;
-
 /** Where the user writes in an edited text, also while the focus is elsewhere. */
 export class CoreEditorCaret {
     private range?: Range;

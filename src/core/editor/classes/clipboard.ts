@@ -1,9 +1,9 @@
 import { withoutFileKeys } from '@providers/utils/secrets';
+import { copySelected, getElement, isBlank } from '@singletons/html/selected';
 
-import { getElement } from './caret';
-import { isBlank, readEditable } from './editable-text';
+import { readEditable } from './editable-text';
 import { cleanPasted, textToHtml } from './pasted-text';
-import { BLOCKS, FRAMES } from './structure';
+import { BLOCKS } from './structure';
 
 /** Under this type a part of a text moves within the app with all that its author gave it. */
 const OWN_TYPE = 'application/x-quenlark-text';
@@ -100,20 +100,7 @@ function copySelection(event: ClipboardEvent): void {
         return;
     }
 
-    const box = document.implementation.createHTMLDocument('').createElement('div');
-    const range = getMeant(selection.getRangeAt(0));
-    box.append(range.cloneContents());
-    // Items and rows are nothing without what holds them.
-    for (
-        let frame: Node | null = range.commonAncestorContainer;
-        frame instanceof Element && frame.matches(FRAMES);
-        frame = frame.parentNode
-    ) {
-        const copy = frame.cloneNode() as Element;
-        copy.append(...box.childNodes);
-        box.append(copy);
-    }
-    const html = readEditable(box);
+    const html = readEditable(copySelected(selection));
     event.clipboardData.setData(OWN_TYPE, html);
     event.clipboardData.setData('text/html', html);
     event.clipboardData.setData('text/plain', selection.toString());
@@ -122,29 +109,6 @@ function copySelection(event: ClipboardEvent): void {
         document.execCommand('delete');
     }
 }
-
-/** Whoever selects a whole paragraph, as with three taps, selects up to the start of the next one. */
-function getMeant(selected: Range): Range {
-    const range = selected.cloneRange();
-    while (range.endContainer !== range.commonAncestorContainer && range.endOffset <= countBlanks(range.endContainer)) {
-        range.setEndBefore(range.endContainer);
-    }
-    const place = getElement(range.startContainer)!.closest('li, td, th');
-    if (place && !place.contains(range.endContainer)) {
-        const rest = range.cloneRange();
-        rest.setStartAfter(place);
-        if (isBlank(rest.cloneContents())) {
-            // One item or cell is no list or table.
-            range.setEnd(place, place.childNodes.length);
-        }
-    }
-
-    return range;
-}
-
-/** Pages may have a line break before the first item or row, which counts as a node. */
-const countBlanks = (node: Node): number =>
-    Number(node instanceof Element && node.matches(FRAMES) && node.firstChild instanceof Text);
 
 function placeCaret({ clientX, clientY }: MouseEvent): void {
     const place = document.caretPositionFromPoint?.(clientX, clientY);

@@ -1,4 +1,6 @@
-import { type CoreEditorCaret, getElement } from './caret';
+import { getElement } from '@singletons/html/selected';
+
+import type { CoreEditorCaret } from './caret';
 
 /** A style that text can have, under the name of its tag. */
 export type CoreEditorStyle = 'strong' | 'em' | 'u' | 'strike' | 'p' | 'h3' | 'h4' | 'h5' | 'ul' | 'ol' | 'a';

@@ -1,8 +1,9 @@
 import { convertToElement } from '@providers/utils/dom-html';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
+import { isBlank } from '@singletons/html/selected';
 
 import { removeNeedless } from './author-styles';
-import { BLOCKS, OBJECTS, wrapWords } from './structure';
+import { BLOCKS, wrapWords } from './structure';
 
 /** Attributes that load something, and where they wait while the text is being written. */
 const ORIGINAL = { src: 'data-original-src', data: 'data-original-data' } as const;
@@ -90,10 +91,6 @@ export function readEditable(area: Element): string {
     }
 
     return CoreHtmlCleaner.restore(copy.innerHTML);
-}
-
-export function isBlank(area: Element | DocumentFragment): boolean {
-    return !/[^\s\u200B\uFEFF]/.test(area.textContent ?? '') && !area.querySelector(OBJECTS);
 }
 
 /** The pictures whose copies are to be shown. */

@@ -1,8 +1,7 @@
 import { Injectable, OnDestroy } from '@angular/core';
 
 import { getScrollElement } from '@providers/utils/dom-scroll';
-
-import { getElement } from './caret';
+import { getElement } from '@singletons/html/selected';
 
 /** Lower than this an editor takes the height of its text, and the page around it scrolls. In pixels. */
 const MIN_HEIGHT = 200;

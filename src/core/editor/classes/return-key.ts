@@ -1,4 +1,4 @@
-import { getElement } from './caret';
+import { getElement } from '@singletons/html/selected';
 
 /** On a text while the Return key is at work: the last paragraph of each item of a list counts as mere words then. */
 const RETURNING = 'core-rte-returning';

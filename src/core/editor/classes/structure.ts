@@ -1,12 +1,9 @@
-/** What is content even without words. */
-export const OBJECTS = 'img, video, audio, iframe, object, embed, svg, math, hr, table, input, select, button';
+import { FRAMES, OBJECTS } from '@singletons/html/selected';
 
 export const BLOCKS = 'blockquote, dd, dl, dt, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, td, th, tr, ul';
 
 /** What may be empty without being of no use. */
 const CONTENT = 'img, hr, math, table, td, th, br';
-/** Elements that hold nothing but certain others. */
-export const FRAMES = 'ul, ol, dl, table, thead, tbody, tfoot, tr';
 
 /** The highest heading that the editor offers: those above belong to the page around a text. */
 const TOP_HEADING = 3;

@@ -5,6 +5,7 @@ import { CoreFilterDefaultHandler } from '@providers/filter/default-filter';
 import { CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/records';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreTextUtilsProvider } from '@providers/utils/text';
+import { whenInPage } from '@singletons/in-page';
 import { readSiteAddress } from '@singletons/site-address';
 
 /** On what waits for a player. */
@@ -53,12 +54,12 @@ export class AddonFilterDisplayH5PHandler extends CoreFilterDefaultHandler {
         component?: string,
         componentId?: string | number,
     ): Promise<void> {
-        const placeholders = [...container.querySelectorAll<HTMLElement>(`div.${PLACE}`)];
-        if (!placeholders.length) {
+        if (!container.querySelector(`div.${PLACE}`)) {
             return;
         }
         const { CoreH5PPlayerComponent } = await import('@core/h5p/components/h5p-player/h5p-player');
-        for (const placeholder of placeholders.filter(({ isConnected }) => isConnected)) {
+        await whenInPage(container);
+        for (const placeholder of container.querySelectorAll<HTMLElement>(`div.${PLACE}`)) {
             if (!this.isPlayer(placeholder.dataset['playerSrc'] ?? '')) {
                 // Somebody wrote it by hand.
                 placeholder.remove();

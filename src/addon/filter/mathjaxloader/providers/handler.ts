@@ -5,6 +5,7 @@ import { CoreFilterRecord, CoreFilterTextOptions } from '@providers/filter/recor
 import { CoreLoggerProvider } from '@providers/logger';
 import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
+import { whenInPage } from '@singletons/in-page';
 
 import { markFormulas, wrapFormulas } from '../classes/formula-marker';
 
@@ -61,7 +62,9 @@ export class AddonFilterMathJaxLoaderHandler extends CoreFilterDefaultHandler {
                 await new Promise((resolve) => setTimeout(resolve));
                 sliceEnd = performance.now() + TIME_SLICE;
             }
-            if (!formula.element.isConnected) {
+            // It is drawn as wide as its place.
+            await whenInPage(container);
+            if (!container.contains(formula.element)) {
                 continue;
             }
             try {

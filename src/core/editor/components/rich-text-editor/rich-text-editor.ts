@@ -21,6 +21,7 @@ import { CoreSitesProvider } from '@providers/sites';
 import { CoreDomUtilsProvider } from '@providers/utils/dom';
 import { CoreUtilsProvider } from '@providers/utils/utils';
 import { hasColours } from '@directives/author-colours';
+import { isBlank } from '@singletons/html/selected';
 import { writeNodes } from '@singletons/html/signs';
 import { getTextDirection } from '@singletons/text-direction';
 
@@ -28,7 +29,7 @@ import { CoreEditorDraftKeeper } from '../../classes/draft-keeper';
 import { CoreEditorAuthorStyles } from '../../classes/author-styles';
 import { CoreEditorCaret } from '../../classes/caret';
 import { CoreEditorClipboard } from '../../classes/clipboard';
-import { asAuthored, isBlank, readEditable, toEditable } from '../../classes/editable-text';
+import { asAuthored, readEditable, toEditable } from '../../classes/editable-text';
 import { CoreEditorHeightFitter } from '../../classes/height-fitter';
 import { CoreEditorPictures } from '../../classes/pictures';
 import { beginLinesAsOthers } from '../../classes/return-key';
