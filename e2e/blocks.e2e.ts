@@ -66,7 +66,7 @@ test('people find their courses however the dashboard is arranged, and nothing t
 }) => {
     site.control.setDashboard(['private_files', 'calendar_month', 'lp', 'selfcompletion']);
     const switchedOff = [
-        'CoreMainMenuDelegate_AddonFiles',
+        'AddonFilesPrivateFiles',
         'CoreMainMenuDelegate_AddonCalendar',
         'CoreMainMenuDelegate_AddonCompetency',
         'CoreCourseModuleDelegate_AddonModForum',

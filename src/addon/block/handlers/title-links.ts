@@ -13,7 +13,7 @@ class AddonBlockTitleLinkHandler extends AddonBlockDeclaredHandler {
     constructor(
         blockName: string,
         type: string,
-        readonly featureName: string,
+        readonly featureNames: readonly string[],
         private readonly getTarget: (contextLevel: string, instanceId: number) => Target,
     ) {
         super(blockName, type);
@@ -47,27 +47,32 @@ export function createTitleLinkHandlers(): AddonBlockDeclaredHandler[] {
     const toReport = (contextLevel: string, courseId: number): Target =>
         contextLevel === 'course' ? { link: 'AddonCourseCompletionReportPage', linkParams: { courseId } } : {};
 
-    const calendarFeature = 'CoreMainMenuDelegate_AddonCalendar';
+    const calendarFeatures = ['CoreMainMenuDelegate_AddonCalendar'];
 
     return [
-        new AddonBlockTitleLinkHandler('calendar_month', 'CalendarMonth', calendarFeature, (level, id) =>
+        new AddonBlockTitleLinkHandler('calendar_month', 'CalendarMonth', calendarFeatures, (level, id) =>
             toCalendar(level, id, {}),
         ),
-        new AddonBlockTitleLinkHandler('calendar_upcoming', 'CalendarUpcoming', calendarFeature, (level, id) =>
+        new AddonBlockTitleLinkHandler('calendar_upcoming', 'CalendarUpcoming', calendarFeatures, (level, id) =>
             toCalendar(level, id, { upcoming: true }),
         ),
-        new AddonBlockTitleLinkHandler('comments', 'Comments', 'NoDelegate_CoreComments', (contextLevel, instanceId) => ({
+        new AddonBlockTitleLinkHandler('comments', 'Comments', ['NoDelegate_CoreComments'], (contextLevel, instanceId) => ({
             link: 'CoreCommentsViewerPage',
             linkParams: { contextLevel, instanceId, componentName: 'block_comments', area: 'page_comments', itemId: 0 },
         })),
-        new AddonBlockTitleLinkHandler('completionstatus', 'CompletionStatus', '', toReport),
-        new AddonBlockTitleLinkHandler('lp', 'LearningPlans', 'CoreMainMenuDelegate_AddonCompetency', () => ({
+        new AddonBlockTitleLinkHandler('completionstatus', 'CompletionStatus', [], toReport),
+        new AddonBlockTitleLinkHandler('lp', 'LearningPlans', ['CoreMainMenuDelegate_AddonCompetency'], () => ({
             link: 'AddonCompetencyPlanListPage',
         })),
-        new AddonBlockTitleLinkHandler('private_files', 'PrivateFiles', 'CoreMainMenuDelegate_AddonFiles', () => ({
-            link: 'AddonFilesListPage',
-            linkParams: { root: 'my' },
-        })),
-        new AddonBlockTitleLinkHandler('selfcompletion', 'SelfCompletion', '', toReport),
+        new AddonBlockTitleLinkHandler(
+            'private_files',
+            'PrivateFiles',
+            ['CoreMainMenuDelegate_AddonFiles', 'AddonFilesPrivateFiles'],
+            () => ({
+                link: 'AddonFilesListPage',
+                linkParams: { root: 'my' },
+            }),
+        ),
+        new AddonBlockTitleLinkHandler('selfcompletion', 'SelfCompletion', [], toReport),
     ];
 }

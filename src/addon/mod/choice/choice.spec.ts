@@ -190,6 +190,22 @@ describe('Choices', () => {
         expect(getPicked(element)).toEqual([]);
     });
 
+    it('show the answer that people have when another one is full by the time they want it', async () => {
+        const set = (places: number) =>
+            tests.site.control.changeModule(tests.site.control.findModule(MEETING), { settings: { places, allowupdate: true } });
+        set(11);
+        const { element } = await open(MEETING);
+        pick(element, 'Sunday');
+        press(element, 'Save');
+        await vi.waitUntil(() => element.textContent.includes('Remove my choice'));
+        pick(element, 'Saturday');
+        set(10);
+        press(element, 'Save');
+        await TestBed.inject(TestOverlays).nextAlert();
+        await vi.waitFor(() => expect(element.textContent).toContain('Full'));
+        expect(getPicked(element)).toEqual([expect.stringContaining('Sunday')]);
+    });
+
     it('recognise an answer that arrived although the site’s reply was lost', async () => {
         const { element, screen } = await open(MEETING);
         pick(element, 'Saturday');

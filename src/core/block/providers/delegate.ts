@@ -11,8 +11,8 @@ import { CoreBlockHandlerData, CoreCourseBlock } from './records';
 export interface CoreBlockHandler extends CoreDelegateHandler {
     /** The type of block. */
     blockName: string;
-    /** What the block leads to, as sites name it that switch it off. */
-    featureName?: string;
+    /** What the block leads to, as sites name it that switch it off: with one of these names it is. */
+    featureNames?: readonly string[];
     /**
      * Gives nothing for a block that is not to be shown.
      *
@@ -75,7 +75,7 @@ export class CoreBlockDelegate extends CoreDelegate<CoreBlockHandler> {
     protected override isFeatureDisabled(handler: CoreBlockHandler, site: CoreSite): boolean {
         return (
             this.areBlocksDisabledInSite(site) ||
-            (!!handler.featureName && site.isFeatureDisabled(handler.featureName)) ||
+            !!handler.featureNames?.some((name) => site.isFeatureDisabled(name)) ||
             super.isFeatureDisabled(handler, site)
         );
     }

@@ -82,10 +82,11 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected readonly chosen = computed(() => {
         const picked = this.canEdit() && this.picked();
+        const left =
+            picked && getIds(this.options(), ({ id, checked, disabled }) => picked.includes(id) && (checked || !disabled));
 
-        return picked
-            ? getIds(this.options(), ({ id, checked, disabled }) => picked.includes(id) && (checked || !disabled))
-            : this.answered();
+        // Where nothing of it is left to have, the site's answer holds, and people have to see that it does.
+        return left && (left.length || !picked.length) ? left : this.answered();
     });
     private readonly hasUnsent = computed(() => !!this.activity() && String(this.chosen()) !== String(this.answered()));
     protected readonly canSave = computed(() => this.chosen().length > 0 && this.hasUnsent());
