@@ -273,6 +273,8 @@ test('who copies a page copies what they see of it, whatever lies below', async 
         await expect(post).not.toContainText(/Deal\.|Under stones/);
         await form.getByRole('button', { name: 'Back' }).click();
         await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
+        // The next link would find it still there.
+        await expect(dialog(app)).toBeHidden();
     }
 });
 
