@@ -242,7 +242,7 @@ test('who copies a page copies what they see of it, whatever lies below', async 
     site.control.changeModule(site.control.findModule('Who lives where'), {
         content:
             '<p>Bring with you:</p><ol><li>Boots</li><li>A net <img src="@@SITE@@/pluginfile.php/1/user/icon/f1" alt="A net"></li></ol>' +
-            '<p>See you there.</p>',
+            '<details><summary>Where to look?</summary>Under stones</details><p>See you there.</p>',
     });
     await logInAs(app, site);
     await openTab(app, 'Messages');
@@ -270,7 +270,7 @@ test('who copies a page copies what they see of it, whatever lies below', async 
         await app.keyboard.press('Control+V');
         await expect(post.locator('ol > li')).toHaveText(['Boots', 'A net']);
         await expect(post.getByText('See you there.')).toHaveCount(copy === copyAll ? 1 : 0);
-        await expect(post).not.toContainText('Deal.');
+        await expect(post).not.toContainText(/Deal\.|Under stones/);
         await form.getByRole('button', { name: 'Back' }).click();
         await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
         // The next link would take it for a question of its own.

@@ -117,6 +117,7 @@ test(
             `<table style="${style}"><tbody><tr>${cells.map((cell) => `<td>${cell}</td>`).join('')}</tr></tbody></table>`;
         const code = 'const height = '.repeat(8);
         const content = [
+            `<div style="float: left">${table('width: 200px', 'Bar')}</div><br clear="all">`,
             table('width: 600pt', 'Structure, from the introduction to the end', 'What is expected of a good report', 'Weight'),
             table('width: 468pt; table-layout: fixed', ...Array.from({ length: 9 }, (_, day) => `Wednesday<br>${day}`)),
             `<pre>${code}<b>end of a line</b></pre><div style="white-space: pre; font-size: 14px">${code}<b>end of another</b></div>`,
@@ -128,6 +129,7 @@ test(
         await logInAs(app, site);
         const page = await openActivity(app, site, 'A pasted page');
         await expect(page.getByText('Weight')).toBeInViewport({ ratio: 1 });
+        await expect(page.getByRole('table').first()).toHaveCSS('width', '200px');
 
         const days = page.getByRole('cell', { name: 'Wednesday' });
         for (const cell of await days.all()) {

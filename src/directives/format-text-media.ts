@@ -117,7 +117,7 @@ export class CoreFormatTextMedia {
                 const box = table.ownerDocument.createElement('div');
                 box.className = 'core-table-box';
                 this.dom.wrapElement(table, box);
-                fitTable(table);
+                fitTable(table, box);
             }
         }
 
@@ -371,10 +371,11 @@ export class CoreFormatTextMedia {
 }
 
 /** Authors give tables the width of their own screen. In Safari, `max-width` does nothing about that. */
-function fitTable({ style, width }: HTMLTableElement): void {
+function fitTable({ style, width }: HTMLTableElement, box: HTMLElement): void {
     const own = style.width || (isLength(width) ? `${parseInt(width, 10)}px` : '');
     if (isLength(own)) {
         style.width = `min(100%, ${own})`;
+        box.style.setProperty('--core-table-width', own);
         // Its columns could become narrower than their words.
         style.tableLayout = '';
     }

@@ -53,7 +53,8 @@ function copyShown(range: Range): DocumentFragment {
         }
         const selectable = style.getPropertyValue('-webkit-user-select');
         const isShown = style.visibility === 'visible' && (selectable === 'auto' ? isAroundShown : selectable !== 'none');
-        const content = Array.from(node.childNodes).flatMap((child) => copy(child, isShown));
+        const inside = node.matches('details:not([open])') ? node.querySelectorAll(':scope > summary') : node.childNodes;
+        const content = Array.from<Node>(inside).flatMap((child) => copy(child, isShown));
         if (!isShown && !content.length) {
             return [];
         }
