@@ -20,8 +20,9 @@ function cleanCopied(event: ClipboardEvent): void {
 
         return;
     }
-    // The browser writes down what is selected only after this.
-    const html = copySelected(selection, copyShown).innerHTML;
+    // The browser writes down what is selected only after this. Most pages hold no key, and to tell what is shown takes long on a large one.
+    const all = copySelected(selection).innerHTML;
+    const html = withoutFileKeys(all) === all ? all : copySelected(selection, copyShown).innerHTML;
     const cleaned = withoutFileKeys(html);
     if (cleaned !== html) {
         clipboardData.setData('text/html', cleaned);
