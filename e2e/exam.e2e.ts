@@ -148,6 +148,29 @@ test('what is typed to the last second is marked, on a site that is slow, loses 
     await expect(app.locator('core-refused-work section')).toHaveCount(0);
 });
 
+for (const allowofflineattempts of [false, true]) {
+    test(`who turns a page in the last seconds loses no answer, on a slow site too (${allowofflineattempts ? 'answers stay on the device' : 'online'})`, async ({
+        app,
+        site,
+    }) => {
+        const ask = (text: string) => [{ type: 'shortanswer', text, right: ['knot'] }];
+        const settings = { questions: [ask('What joins two ropes?'), ask('And what holds on a pole?')], timelimit: 20 };
+        site.control.changeModule(site.control.findModule(EXAM), { settings: { ...settings, allowofflineattempts } });
+        await logInAs(app, site);
+        await openExam(app, site, 'Start the quiz');
+        await player(app).getByRole('textbox').fill('Reef knot');
+        await expect(player(app).getByRole('timer')).toContainText(/00:00:0[2-6]/);
+        // The site hears after the end which page is on screen, and of the answers even later.
+        site.control.slow(8000, 'mod_quiz_view_attempt');
+        await next(app).click();
+        await expect(player(app)).toContainText('on a pole');
+        await player(app).getByRole('textbox').fill('Clove hitch');
+        site.control.slow(9000, 'mod_quiz_process_attempt');
+        await expect.poll(() => readAttempt(site).state).toBe('finished');
+        expect(readAttempt(site).answers).toEqual(['Reef knot', 'Clove hitch']);
+    });
+}
+
 test('answers that come after the site has closed an attempt are kept at hand, and nobody is told that they arrived', async ({
     page,
     site,

@@ -964,7 +964,7 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
             // Nobody waits for the site's log, but for the questions.
             await whenIdle(1000);
         }
-        await this.utils.ignoreErrors(this.quizzes.logViewAttempt(play, page));
+        await this.log(() => this.quizzes.logViewAttempt(play, page));
     }
 
     private async loadSummary(): Promise<void> {
@@ -972,7 +972,14 @@ export class AddonModQuizPlayerPage implements OnInit, OnDestroy {
         await this.answers.leavePage();
         this.questions.set([]);
         this.summary.set(questions);
-        void this.utils.ignoreErrors(this.quizzes.logViewAttemptSummary(this.play()!));
+        void this.log(() => this.quizzes.logViewAttemptSummary(this.play()!));
+    }
+
+    /** Near the end, the site could hear what people look at after that, and before their last answers: it would close the attempt. */
+    private async log(tell: () => Promise<void>): Promise<void> {
+        if (!this.isPast(ON_THE_WAY)) {
+            await this.utils.ignoreErrors(tell());
+        }
     }
 
     /** Does what the site takes only from those who know a rule of the quiz that has changed: once more, when they have said it. */
