@@ -56,10 +56,11 @@ export const boughtPackage = {
         document.getElementById('searches').textContent = 'Searches that fail: ' + (failing.join(', ') || 'none');
 
         addEventListener('DOMContentLoaded', () => {
-            // As interactive content writes itself.
+            // As interactive content writes itself, though in pieces.
             const frame = document.querySelector('iframe');
             frame.contentDocument.open();
-            frame.contentDocument.write('<!doctype html><html><head><script src="content.js"><\\/script></head><body></body></html>');
+            frame.contentDocument.write('<!doctype html><html><head>', '<script src="content.js"><\\/script></head>');
+            frame.contentDocument.write('<body></body></html>');
             frame.contentDocument.close();
         });
 

@@ -142,22 +142,26 @@ import { findPlayerWindow } from './window';
     Object.defineProperty(HTMLIFrameElement.prototype, 'contentDocument', {
         get(this: HTMLIFrameElement): Document | null {
             const page: Document | null = getPage!.call(this);
-            if (page?.URL !== 'about:blank' || !this.matches('.h5p-iframe')) {
+            if (page?.URL !== 'about:blank' || !this.matches('.h5p-iframe') || page.hasOwnProperty('write')) {
                 return page;
             }
-            const write = (text: string) => {
-                const writeServed = () => {
-                    const served = this.contentDocument!;
-                    served.open();
-                    served.write(text.replace('<head>', '$&<script src="/content.js"></script>'));
-                    served.close();
-                };
-                // What is written any sooner never hears that it has loaded.
-                this.addEventListener('load', () => setTimeout(writeServed), { once: true });
-                this.src = EMPTY_PAGE;
+            const texts: string[] = [];
+            const write = (...more: string[]) => {
+                if (!texts.length) {
+                    // What is written any sooner never hears that it has loaded.
+                    this.addEventListener('load', () => setTimeout(writeServed), { once: true });
+                    this.src = EMPTY_PAGE;
+                }
+                texts.push(...more);
+            };
+            const writeServed = () => {
+                const served = this.contentDocument!;
+                served.open();
+                served.write(texts.splice(0).join('').replace('<head>', '$&<script src="/content.js"></script>'));
+                served.close();
             };
 
-            return Object.assign(page, { open() {}, write, close() {} });
+            return Object.assign(page, { open: () => page, write, close() {} });
         },
     });
 

@@ -168,6 +168,8 @@ describe('Interactive content', () => {
         expect(await read('all.js')).toMatch(/Demo\.Kit = [^]*Demo\.Cards = /);
         expect(await read('all.css')).toContain('url("libraries/Demo.Kit-1.0/images/tick.svg")');
         expect(await read('libraries/Demo.Kit-1.0/images/tick.svg')).toContain('<svg');
+        // Without a network, the player of an earlier build goes on.
+        expect(await read('frame.html')).toBeDefined();
         // A newer package has come meanwhile.
         vi.spyOn(PackedPackage.prototype, 'get').mockRejectedValueOnce(new DOMException('It has changed.', 'NotReadableError'));
         expect(await read('content/images/teal.svg')).toContain('teal');

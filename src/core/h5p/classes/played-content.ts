@@ -7,6 +7,8 @@ import { CoreH5PStoredContent } from './content';
 const PAGE =
     '<!doctype html><html><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">' +
     '<meta name="color-scheme" content="only light"><title></title></head><body><script src="/h5p.js"></script></body></html>';
+/** Players of earlier builds write the content into it. They stay on the device until there is a network again. */
+const FRAME = '<!doctype html><title></title>';
 
 /** A content with its libraries and the scripts that play it, as if they lay in one folder. It can read nothing else. */
 export class CoreH5PPlayedContent implements CorePackageFiles {
@@ -36,6 +38,8 @@ export class CoreH5PPlayedContent implements CorePackageFiles {
         switch (folder) {
             case 'index.html':
                 return new Blob([PAGE]);
+            case 'frame.html':
+                return new Blob([FRAME]);
             case 'all.js':
                 // Each file ends for itself, also one whose last line is a comment, and none makes those after it strict.
                 return this.join('preloadedJs', (text) => `;${text}\n;\n`);
