@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { chromium, type Page, type Worker } from '@playwright/test';
 
 import { requireChromium } from '../tools/chromium.ts';
-import { packageName, played } from './scorm-packages.ts';
+import { played } from './scorm-packages.ts';
 import { dialog, expect, logInAs, openActivity, openTab, packagesPlay, screen, test as base } from './support.ts';
 
 /** What an extension of the browser may do. */
@@ -102,19 +102,24 @@ test(
 
 test('pages that were turned in a package take no press once it is left', { tag: '@chromium' }, async ({ app, site, goBack }) => {
     await logInAs(app, site);
-    const activity = await openActivity(app, site, packageName);
+    const activity = await openActivity(app, site, 'A day on the shore');
     const readPlace = () => app.evaluate(() => history.state as unknown);
     const place = await readPlace();
     await activity.getByRole('button', { name: 'Start' }).click();
     for (const name of ['Chapter 2', 'Chapter 3']) {
         const lesson = played(app);
-        await expect(lesson.getByText('Page 1 of 3')).toBeVisible();
+        await expect(lesson.getByText('Welcome to the shore')).toBeVisible();
         await lesson.locator('body').evaluate((body, textContent) => {
-            body.prepend(Object.assign(document.createElement('a'), { href: `${location.href}&${textContent}`, textContent }));
+            body.prepend(Object.assign(document.createElement('a'), { href: `?${textContent}`, textContent }));
         }, name);
         await lesson.getByText(name).click();
         await expect(lesson.getByText(name)).toHaveCount(0);
     }
+    // What is opened above such a page has an entry of its own, behind those of the package.
+    await app.getByRole('button', { name: 'Table of contents' }).click();
+    const contents = app.locator('page-addon-mod-scorm-toc');
+    await contents.getByRole('button', { name: 'Close' }).click();
+    await expect(contents).toHaveCount(0);
     await app.locator('page-addon-mod-scorm-player core-back-button').click();
     await expect(activity).toBeVisible();
     // Nobody presses as fast as a flow.

@@ -84,7 +84,10 @@ export class BrowserBackButton extends DeviceBackButton {
                 history.pushState({ steps: ++this.place } satisfies AppEntry, '');
             }
             this.last = this.place;
-            this.length = history.length;
+            // A menu above a frame must not hide the pages that were turned there.
+            if (!window.length) {
+                this.length = history.length;
+            }
         }
     }
 
