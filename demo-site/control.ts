@@ -1,3 +1,5 @@
+import { strToU8, zipSync } from 'fflate';
+
 import { run } from './endpoints/rest.ts';
 import type { Exchange, ReceivedRequest } from './exchange.ts';
 import { availablePlugins, type SitePlugin } from './plugins.ts';
@@ -294,6 +296,12 @@ export class Control {
             this.site.state.removeFile(file);
             this.site.state.addFile({ ...file, filename });
         }
+    }
+
+    /** Puts other files into a package that keeps score. */
+    changePackage(activity: string, files: Record<string, string>): void {
+        const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
+        this.changeFile(activity, 'package/1/shore.zip', Buffer.from(packed));
     }
 
     /** Loses a file of an activity: `package/0/exercise.h5p`. */

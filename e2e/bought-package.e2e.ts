@@ -1,5 +1,4 @@
 import type { FrameLocator, Page } from '@playwright/test';
-import { strToU8, zipSync } from 'fflate';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { boughtPackage } from './bought-package.ts';
@@ -9,8 +8,7 @@ import { expect, logInAs, openActivity, packagesPlay, test } from './support.ts'
 test.use(packagesPlay);
 
 async function start(app: Page, site: RunningDemoSite): Promise<FrameLocator> {
-    const files = Object.fromEntries(Object.entries(boughtPackage).map(([name, text]) => [name, strToU8(text)]));
-    site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(zipSync(files)));
+    site.control.changePackage(packageName, boughtPackage);
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
     await page.getByRole('button', { name: 'Start' }).click();

@@ -1,5 +1,4 @@
 import { chromium, type Page } from '@playwright/test';
-import { strToU8, zipSync } from 'fflate';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { countAttempts, findPackage, packageName, played, press as pressIn, readAttempt } from './scorm-packages.ts';
@@ -10,11 +9,6 @@ test.use(packagesPlay);
 const player = (app: Page) => app.locator('page-addon-mod-scorm-player');
 const leave = (app: Page) => player(app).locator('core-back-button').click();
 const press = (app: Page, name: string) => pressIn(played(app), name);
-
-function changePackage(site: RunningDemoSite, files: Record<string, string>): void {
-    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)])));
-    site.control.changeFile(packageName, 'package/1/shore.zip', Buffer.from(packed));
-}
 
 test.describe(() => {
     test.use({ isPrivate: true });
@@ -89,7 +83,7 @@ async function playInWindow(app: Page, site: RunningDemoSite): Promise<void> {
             function leave() { api.LMSSetValue('cmi.core.score.raw', 85); api.LMSFinish(''); }
             </script><body onunload="leave()"><p>The course</p></body>`,
     };
-    changePackage(site, files);
+    site.control.changePackage(packageName, files);
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
     await page.getByRole('button', { name: 'Start' }).click();
@@ -172,7 +166,7 @@ test('a package asks in a window of its own where the browser hides its question
             addEventListener('unload', () => api.LMSFinish(''));
             </script>`,
     };
-    changePackage(site, files);
+    site.control.changePackage(packageName, files);
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
     await page.getByRole('button', { name: 'Start' }).click();
@@ -230,7 +224,7 @@ test('a harmful package writes into no other one', async ({ app, site }) => {
             addEventListener('pagehide', () => report(50));
             </script>`,
     };
-    changePackage(site, files);
+    site.control.changePackage(packageName, files);
     await logInAs(app, site);
     const page = await openActivity(app, site, packageName);
     await page.getByRole('button', { name: 'Start' }).click();

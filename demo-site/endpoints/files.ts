@@ -110,13 +110,6 @@ function userOfToken(site: DemoSite, token: unknown): User | undefined {
 
 /** `/webservice/pluginfile.php/...?token=` */
 export async function webserviceFile(site: DemoSite, exchange: Exchange): Promise<void> {
-    if (site.state.habits.has('withholding')) {
-        exchange.json(
-            { error: 'Web service file downloading must be enabled in external service settings', errorcode: 'enabledownload' },
-            403,
-        );
-        return;
-    }
     const path = exchange.path.slice('/webservice/pluginfile.php/'.length);
     await serve(site, exchange, path, userOfToken(site, exchange.query.get('token')));
 }

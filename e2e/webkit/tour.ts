@@ -3,8 +3,6 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 
-import { strToU8, zipSync } from 'fflate';
-
 import { demoPassword } from '../../demo-site/accounts.ts';
 import { answers } from '../awkward-answers.ts';
 import { boughtPackage } from '../bought-package.ts';
@@ -406,11 +404,6 @@ await step('a package with scores', async () => {
     await arrives('mod_scorm_insert_scorm_tracks');
 });
 
-function changePackage(name: string, files: Record<string, string>): void {
-    const packed = zipSync(Object.fromEntries(Object.entries(files).map(([path, text]) => [path, strToU8(text)])));
-    site.control.changeFile(name, 'package/1/shore.zip', Buffer.from(packed));
-}
-
 await step('a package that embeds, asks and speaks last', async () => {
     const files = {
         'lesson.html': `<!doctype html><p id="state"></p><object data="part.html" type="text/html" width="300" height="60"></object>
@@ -427,7 +420,7 @@ await step('a package that embeds, asks and speaks last', async () => {
         'part.html': '<!doctype html><p>Embedded',
         'tides.pdf': '%PDF-1.4',
     };
-    changePackage('Safe on the shore, two tries', files);
+    site.control.changePackage('Safe on the shore, two tries', files);
     await openActivity('Safe on the shore, two tries', 'Start a new attempt');
     await tap('Start a new attempt', 'ion-button');
     await see('State: not attempted');
@@ -451,7 +444,7 @@ await step('a package that embeds, asks and speaks last', async () => {
 });
 
 await step('a package that was bought', async () => {
-    changePackage('Safe on the shore', boughtPackage);
+    site.control.changePackage('Safe on the shore', boughtPackage);
     // Whatever was played before.
     site.control.changeModule(site.control.findModule('Safe on the shore'), { settings: { forcenewattempt: 2 } });
     await openActivity('Safe on the shore', 'Start');

@@ -283,8 +283,7 @@ export class CoreFormatTextMedia {
     /** Pictures and players of a site that hands its files to browsers only: they may be what a task is about, and open there. */
     private replaceFiles(content: HTMLElement): void {
         for (const element of content.querySelectorAll('img, audio, video')) {
-            const sources = [element, ...element.querySelectorAll('source')].map((source) => source.getAttribute('src') ?? '');
-            const addresses = sources.filter(Boolean);
+            const addresses = [element, ...element.querySelectorAll('source')].flatMap((part) => part.getAttribute('src') || []);
             if (addresses.length && addresses.every((address) => this.urls.isPluginFileUrl(address))) {
                 const { area, component } = readSiteAddress(addresses[0]) as CoreSiteFileAddress;
                 if (component === 'user' && area === 'icon') {

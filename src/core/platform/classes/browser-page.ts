@@ -108,8 +108,7 @@ export class BrowserBackButton extends DeviceBackButton {
             return;
         }
         this.length = history.length;
-        const place = navigation.currentEntry.index + this.needed - this.place;
-        const entry = navigation.entries().find(({ index }) => index === place);
+        const entry = navigation.entries()[navigation.currentEntry.index + this.needed - this.place];
         if (!entry?.sameDocument) {
             return;
         }

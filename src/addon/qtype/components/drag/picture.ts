@@ -4,7 +4,6 @@ import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 
 import { CoreLoadErrorComponent } from '@components/load-error/load-error';
-import { CoreCourseProvider } from '@core/course/providers/course';
 import type { CoreQuestionContext } from '@core/question/providers/question-helper';
 import { CoreLinkDirective } from '@directives/link';
 import { CoreFilepoolFiles } from '@providers/filepool/files';
@@ -19,13 +18,11 @@ import { type CorePictureSize, getPictureSize } from '@singletons/picture-size';
 @Component({
     selector: 'addon-qtype-picture',
     template: `
-        @if (isWithheld()) {
+        @if (browserUrl(); as url) {
             <p dir="auto">{{ 'core.question.errorpicturewithheld' | translate }}</p>
-            @if (activityUrl(); as url) {
-                <ion-button fill="outline" size="small" [attr.href]="url" core-link>{{
-                    'core.openinbrowser' | translate
-                }}</ion-button>
-            }
+            <ion-button fill="outline" size="small" [attr.href]="url" core-link>{{
+                'core.openinbrowser' | translate
+            }}</ion-button>
         } @else if (hasFailed()) {
             <core-load-error inline [message]="'core.question.errorpicture' | translate" (retry)="$event(load())" />
         } @else {
@@ -51,11 +48,9 @@ export class AddonQtypePictureComponent {
 
     protected readonly address = signal('');
     protected readonly hasFailed = signal(false);
-    /** Whether the site hands its files to browsers only. */
-    protected readonly isWithheld = signal(false);
-    protected readonly activityUrl = signal('');
+    /** Where the quiz can be answered, if the site hands its files to browsers only. */
+    protected readonly browserUrl = signal('');
 
-    private readonly courses = inject(CoreCourseProvider);
     private readonly filepool = inject(CoreFilepoolFiles);
     private readonly sites = inject(CoreSitesProvider);
     private readonly urls = inject(CoreUrlUtilsProvider);
@@ -70,12 +65,10 @@ export class AddonQtypePictureComponent {
         this.hasFailed.set(!url);
         try {
             const site = await this.sites.getSite();
-            this.isWithheld.set(!site.canDownloadFiles() && this.urls.isPluginFileUrl(url));
-            if (this.isWithheld()) {
-                this.activityUrl.set(await this.findActivity());
-            } else {
-                this.address.set(url && (await this.findAddress(url, site.getId())));
-            }
+            const isWithheld = !site.canDownloadFiles() && this.urls.isPluginFileUrl(url);
+            const quiz = { id: this.context().contextInstanceId };
+            this.browserUrl.set(isWithheld ? site.createSiteUrl('/mod/quiz/view.php', quiz) : '');
+            this.address.set(isWithheld ? '' : url && (await this.findAddress(url, site.getId())));
         } catch {
             this.hasFailed.set(true);
         }
@@ -88,14 +81,6 @@ export class AddonQtypePictureComponent {
             this.size.set(size);
             this.hasFailed.set(!size.width);
         }
-    }
-
-    /** Where the question can be answered, if its activity has a page of its own. */
-    private async findActivity(): Promise<string> {
-        const { contextInstanceId, courseId } = this.context();
-        const module = await this.courses.getModule(contextInstanceId!, courseId, undefined, true).catch(() => undefined);
-
-        return module?.url ?? '';
     }
 
     /** The copy on the device, if there is one. */
