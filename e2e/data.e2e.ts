@@ -162,6 +162,8 @@ test('designs work as teachers write them: things beside the rows of a table, an
     const below = list.getByRole('row').filter({ hasText: 'Moewe' }).locator('+ tr');
     await below.getByRole('button', { name: 'Edit' }).click();
     await form.getByLabel('Boat', { exact: true }).fill('Moewe II');
+    // However wide its author's screen was.
+    expect((await form.getByRole('table').boundingBox())!.width).toBeLessThan(app.viewportSize()!.width);
     await save(form);
     const row = list.getByRole('row').filter({ hasText: 'Moewe II' });
     await expect(row).toBeVisible();

@@ -374,7 +374,7 @@ function fitTable({ style, width }: HTMLTableElement, box: HTMLElement): void {
     const own = style.width || (isLength(width) ? `${parseInt(width, 10)}px` : '');
     if (isLength(own)) {
         style.width = `min(100%, ${own})`;
-        box.style.setProperty('--core-table-width', own);
+        box.style.setProperty('--core-table-room', own);
         // Its columns could become narrower than their words.
         style.tableLayout = '';
     }

@@ -109,7 +109,7 @@ const BOATS: DataSettings = {
         '<tr><td><a href="[[Link]]">[[Boat]]</a></td><td>[[Home harbour]]</td><td>[[Checked on]]</td><td>[[Story]]</td><td>[[Link]]</td></tr>\n##more## ##edit## ##delete## ##approvalstatus##<br>',
     listtemplatefooter: '</table><p><em>Ask the harbour master before you go on board.</em></p>',
     addtemplate:
-        '<table><tr><td align="right">Boat:</td><td>[[Boat]]</td></tr><tr><td align="right">The harbour that is written on its stern, or where people say that it comes from:</td><td>[[Home harbour]]</td></tr>' +
+        '<table width="600"><tr><td align="right">Boat:</td><td>[[Boat]]</td></tr><tr><td align="right">The harbour that is written on its stern, or where people say that it comes from:</td><td>[[Home harbour]]</td></tr>' +
         '<tr><td align="right">Story:</td><td>[[Story]]</td></tr><tr><td align="right">Link:</td><td>[[Link]]</td></tr></table>',
 };
 
