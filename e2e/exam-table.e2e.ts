@@ -3,7 +3,7 @@ import type { BrowserContext, CDPSession, Page } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
 import { retakesAt } from '../demo-site/ws/mod_lesson/retakes.ts';
-import { EXAM, readAttempt } from './exams.ts';
+import { EXAM, readAttempt, turnAway } from './exams.ts';
 import { appIsKept, dialog, expect, logInAs, openActivity, screen, test } from './support.ts';
 
 /** Seconds, from the end: negative before it. */
@@ -92,12 +92,6 @@ async function handIn(app: Page): Promise<void> {
     await player(app).getByRole('button', { name: 'Hand in' }).click({ timeout: 4000 });
     await dialog(app).getByRole('button', { name: 'OK', exact: true }).click();
 }
-
-const turnAway = (app: Page, isAway: boolean) =>
-    app.evaluate((value) => {
-        Object.defineProperty(document, 'hidden', { value, configurable: true });
-        document.dispatchEvent(new Event('visibilitychange'));
-    }, isAway);
 
 async function goTo(app: Page, place: Place): Promise<void> {
     await expect(player(app)).toHaveCount(0);

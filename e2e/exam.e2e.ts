@@ -1,7 +1,7 @@
 import type { Browser, Page, Route } from '@playwright/test';
 
 import type { RunningDemoSite } from '../demo-site/server.ts';
-import { addPhoto, EXAM, letTimeEnd, openExam, player, readAttempt } from './exams.ts';
+import { addPhoto, EXAM, letTimeEnd, openExam, player, readAttempt, turnAway } from './exams.ts';
 import { dialog, expect, logInAs, openActivity, test, useDemoSite } from './support.ts';
 
 const ROPES = 1;
@@ -385,12 +385,9 @@ test('a photo is in the essay as soon as it is up, also if the phone was locked 
     const before = count();
     site.control.slow(2000, '/webservice/upload.php');
     await addPhoto(app, 'chart.jpg');
-    await app.evaluate(() => {
-        // Hidden pages get no frames.
-        window.requestAnimationFrame = () => 0;
-        Object.defineProperty(document, 'hidden', { value: true });
-        document.dispatchEvent(new Event('visibilitychange'));
-    });
+    // Hidden pages get no frames.
+    await app.evaluate(() => void (window.requestAnimationFrame = () => 0));
+    await turnAway(app);
     await expect.poll(count).toBeGreaterThan(before);
     await app.reload();
     await openExam(app, site, 'Go on with your attempt');

@@ -77,6 +77,13 @@ export async function openExam(app: Page, site: RunningDemoSite, button: string)
     await expect(player(app).getByRole('timer')).toBeVisible();
 }
 
+/** Has people look at another app, or come back from it. */
+export const turnAway = (app: Page, isAway = true) =>
+    app.evaluate((value) => {
+        Object.defineProperty(document, 'hidden', { value, configurable: true });
+        document.dispatchEvent(new Event('visibilitychange'));
+    }, isAway);
+
 /** Adds a photo to the essay on screen. */
 export const addPhoto = (app: Page, name: string) =>
     addFile(player(app), name, { mimeType: 'image/jpeg', buffer: Buffer.alloc(300_000, name) });
