@@ -133,9 +133,13 @@ test('packages that set cookies for the app keep it neither from its files nor f
     // One that no screen of the app shows.
     expect(await app.evaluate(() => fetch('svg/bowling-ball.svg').then(({ ok }) => ok))).toBe(true);
 
+    const addresses = new Set<string>();
+    app.on('framenavigated', (frame) => frame === app.mainFrame() && addresses.add(frame.url()));
     await app.reload();
     await expect(screen(app, 'mainmenu')).toBeVisible();
     await expect.poll(() => context.cookies()).toEqual([]);
+    // Whoever loads the app anew meanwhile gets what is at the address that it has just then.
+    expect([...addresses]).toEqual([app.url()]);
     expect(await app.evaluate(update)).toBe(true);
 });
 

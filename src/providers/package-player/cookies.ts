@@ -4,13 +4,14 @@ const TOO_MUCH = 4000;
 /**
  * The app has no cookies. Packages that play on its own domain can give it some, until its server refuses requests for their length.
  * Those that the server itself set for this host alone stay, and those of the whole domain too, which others may need, unless they are
- * what makes it refuse.
+ * what makes it refuse. No page sees those that are sent for the worker's script alone, wherever it says that it is: of them, those go
+ * that share their name with another.
  *
  * @return Whether there were any.
  */
 export function removeCookies(): boolean {
     const worker = new URL('sw.js', document.baseURI);
-    const cookies = readCookies(worker);
+    const cookies = document.cookie;
     const parts = location.hostname.split('.');
     const domains = cookies.length > TOO_MUCH ? parts.map((_, index) => parts.slice(index).join('.')) : [location.hostname];
     const folders = worker.pathname.split('/').map((_, index, names) => names.slice(0, index + 1).join('/') || '/');
@@ -23,15 +24,4 @@ export function removeCookies(): boolean {
     }
 
     return !!cookies;
-}
-
-/** A page sees those that are sent for itself alone, so for a moment it is at the address of which it wants to know. */
-function readCookies({ href }: URL): string {
-    const { href: address } = location;
-    history.replaceState(history.state, '', href);
-    try {
-        return document.cookie;
-    } finally {
-        history.replaceState(history.state, '', address);
-    }
 }
