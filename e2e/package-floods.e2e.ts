@@ -14,11 +14,19 @@ test('a package that floods the app is ended, and one that wants to open a page 
     await expect(screen(app, 'mainmenu')).toBeVisible();
     const viewer = screen(app, 'viewer-iframe').last();
 
-    const asking = `<!doctype html><script>setInterval(() => parent.quenlarkPlayer.open('https://a.example/'), 50)</script>`;
+    const asking = `<!doctype html><script>
+        onmousemove = () => console.log('Reached');
+        setInterval(() => parent.quenlarkPlayer.open('https://a.example/'), 50);</script>`;
+    let isReached = false;
+    app.on('console', (message) => (isReached ||= message.text() === 'Reached'));
     await play(app, await store(app, 'asking.html', asking));
     const box = (await viewer.locator('core-iframe iframe').boundingBox())!;
+    // Until the package is drawn, a tap there hits the app.
+    let x = box.x + 100;
+    const reach = () => app.mouse.move(++x, box.y + 100).then(() => isReached);
+    await expect.poll(reach).toBe(true);
     // What a flow does in a frame by other means counts as many taps.
-    await app.mouse.click(box.x + 100, box.y + 100);
+    await app.mouse.click(x, box.y + 100);
     await dialog(app).getByRole('button', { name: 'Cancel' }).click();
     await app.waitForTimeout(6000);
     await expect(dialog(app)).toHaveCount(0);
