@@ -169,6 +169,56 @@ test('a package shows the pages, pictures and documents that it embeds', async (
     await arrived;
 });
 
+test('a menu in one frame of a package turns the pages in the others', async ({ app, site, context }) => {
+    await offerServices(app);
+    await logInAs(app, site);
+    await app.reload();
+    await expect(screen(app, 'mainmenu')).toBeVisible();
+    const files = {
+        'menu.html': `<base target="chapters"><a href="waves.html">Waves</a> <a href="tides.html#end">Tides</a>
+            <a href="waves.html" target="notes">Notes</a> <a href="waves.html" target="aside">Aside</a>
+            <a href="waves.html" download="saved.html">Save</a> <a href="https://other.example/">Elsewhere</a>
+            <a href="waves.html" target="_top">Without a menu</a>`,
+        'tides.html': '<p>The tides',
+        'waves.html': '<p>The waves',
+        'more.html': '<frameset><frame name="notes" src="tides.html"></frameset>',
+        'start.html': `<frameset rows="30%,30%,*"><frame src="menu.html"><frame name="chapters" src="tides.html">
+            <frame name="more" src="more.html"></frameset>`,
+    };
+    let address = '';
+    for (const [name, page] of Object.entries(files)) {
+        address = await store(app, `frames/${name}`, `<!doctype html>${page}`);
+    }
+    const all = await play(app, address);
+    const menu = all.frameLocator('frame').first();
+    const tap = (name: string) => menu.getByRole('link', { name }).click();
+    const chapter = all.frameLocator('[name=chapters]').locator('p');
+    const notes = all.frameLocator('[name=more]').frameLocator('[name=notes]').locator('p');
+
+    await tap('Waves');
+    await expect(chapter).toHaveText('The waves');
+    await tap('Tides');
+    await expect(chapter).toHaveText('The tides');
+    await app.evaluate(() => history.back());
+    await expect(chapter).toHaveText('The waves');
+    await tap('Notes');
+    await expect(notes).toHaveText('The waves');
+
+    // What leads to no frame does as ever.
+    const opened = context.waitForEvent('page');
+    await tap('Aside');
+    await (await opened).close();
+    const saved = app.waitForEvent('download');
+    await tap('Save');
+    expect((await saved).suggestedFilename()).toBe('saved.html');
+    await tap('Elsewhere');
+    await expect(dialog(app)).toContainText('https://other.example/');
+    await dialog(app).getByRole('button', { name: 'Cancel' }).click();
+
+    await tap('Without a menu');
+    await expect(all.locator('body > p')).toHaveText('The waves');
+});
+
 test('a package leads to a file of the site that has to come first', async ({ app, site, context }) => {
     await offerServices(app);
     await logInAs(app, site);

@@ -38,7 +38,7 @@ test('files, books and packages are shown, and shown again without a network', a
     for (const [name, find] of Object.entries(whatIsSeen)) {
         const page = await openActivity(app, site, name);
         await expect(find(page)).toBeVisible();
-        if (name === 'A little website') {
+        if (await page.locator('core-iframe').count()) {
             const getEnd = async (part: string) => {
                 const { y, height } = (await page.locator(part).boundingBox())!;
 

@@ -42,28 +42,33 @@ import { findPlayerWindow } from './window';
     // The last to hear of a click, so that the page's own listeners may deal with it.
     window.addEventListener('click', (event) => {
         const link = (event.target as Element).closest?.<HTMLAnchorElement>('a[href], area[href]');
-        if (!link || event.defaultPrevented) {
+        const address = parse(link?.href ?? '');
+        if (!link || !address || event.defaultPrevented) {
             return;
         }
+        const { target } = link.hasAttribute('target') ? link : (document.querySelector<HTMLBaseElement>('base[target]') ?? link);
         const player = findPlayer();
         if (!player) {
             // A window of its own is left as any other.
-        } else if (isElsewhere(parse(link.href))) {
+        } else if (isElsewhere(address)) {
             event.preventDefault();
             player.open(link.href);
-        } else if (/^_(?:top|parent)$/i.test(link.target) && window.parent.quenlarkPlayer) {
-            // There the player stands, which the package needs.
-            link.target = '_self';
-        } else if (/^_top$/i.test(link.target)) {
-            event.preventDefault();
-            let top: Window = window;
-            while (!top.parent.quenlarkPlayer && top !== top.parent) {
-                top = top.parent;
-            }
-            top.location.href = link.href;
-        } else if (/^_blank$/i.test(link.target)) {
+        } else if (/^_blank$/i.test(target)) {
             // Both are of one package, and a window gets its files from its opener.
             link.rel = 'opener';
+        } else if (window.parent.quenlarkPlayer) {
+            if (/^_(?:top|parent)$/i.test(target)) {
+                // There the player stands, which the package needs.
+                link.target = '_self';
+            }
+        } else if (target && !/^_self$/i.test(target) && !link.hasAttribute('download')) {
+            // In a sandbox, a page may lead only frames inside it. So the one that has all others of the package inside does it.
+            event.preventDefault();
+            let { parent: leader } = window;
+            while (!/^_parent$/i.test(target) && !leader.parent.quenlarkPlayer && leader !== leader.parent) {
+                leader = leader.parent;
+            }
+            leader.open(link.href, /^_(?:top|parent)$/i.test(target) ? '_self' : target);
         }
     });
 

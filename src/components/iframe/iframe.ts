@@ -1,5 +1,4 @@
 import {
-    afterNextRender,
     ChangeDetectionStrategy,
     Component,
     computed,
@@ -40,6 +39,7 @@ import { CoreUtilsProvider } from '@providers/utils/utils';
 import { FRAME_ENDED } from '@singletons/frame-floods';
 import { CoreHtmlCleaner } from '@singletons/html/cleaner';
 import { confineEmbedded } from '@singletons/html/frames';
+import { whenInPage } from '@singletons/in-page';
 import { CoreWindow } from '@providers/window';
 
 /** How much of an address people see before they open it: enough to know it by, and the buttons stay on screen. */
@@ -119,7 +119,8 @@ export class CoreIframeComponent implements OnDestroy {
 
     constructor() {
         const host = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-        afterNextRender(() => {
+        // What is inside a screen that still loads is made, but stands nowhere yet.
+        void whenInPage(host).then(() => {
             if (host.classList.contains('core-fills-screen') && host.closest('ion-content')) {
                 for (
                     let element = host.parentElement;
