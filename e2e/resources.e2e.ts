@@ -276,3 +276,26 @@ test('all of a page comes out on paper, and nothing that stands around it', { ta
     expect(end!.y).toBeGreaterThan(300);
     expect(await app.evaluate(() => document.documentElement.scrollHeight)).toBeGreaterThan(end!.y + end!.height);
 });
+
+test('on paper, words are dark and no column is lost', { tag: '@chromium' }, async ({ app, site }) => {
+    const content = `<p>Opening hours</p><table><tr>${'<td>Wednesday</td>'.repeat(12)}</tr></table>`;
+    site.control.changeModule(site.control.findModule('Who lives where'), { content });
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'Who lives where');
+    await app.evaluate(() => document.documentElement.classList.add('ion-palette-dark'));
+    await app.emulateMedia({ media: 'print' });
+    await expect(page.getByText('Opening hours')).toHaveCSS('color', 'rgb(29, 27, 26)');
+
+    for (const direction of ['ltr', 'rtl']) {
+        // Browsers fit a page to the paper by its scrollable width.
+        const width = await app.evaluate((dir) => {
+            document.documentElement.dir = dir;
+
+            return document.documentElement.scrollWidth;
+        }, direction);
+        const { x, width: own } = (await page.getByRole('table').boundingBox())!;
+        expect(own).toBeGreaterThan(app.viewportSize()!.width);
+        expect(x).toBeGreaterThanOrEqual(0);
+        expect(x + own).toBeLessThanOrEqual(width + 1);
+    }
+});
