@@ -1,4 +1,4 @@
-import { expect, goOffline, logInAs, screen, test } from './support.ts';
+import { expect, goOffline, logInAs, openTab, screen, test } from './support.ts';
 
 test('the dashboard tells what is due by date and by course, also without a network, and leads there', async ({
     app,
@@ -69,6 +69,8 @@ test('people find their courses however the dashboard is arranged, and nothing t
         'AddonFilesPrivateFiles',
         'CoreMainMenuDelegate_AddonCalendar',
         'CoreMainMenuDelegate_AddonCompetency',
+        'CoreCourseOptionsDelegate_AddonCompetency',
+        'CoreUserDelegate_AddonCompetency',
         'CoreCourseModuleDelegate_AddonModForum',
     ];
     site.control.setConfig('tool_mobile_disabledfeatures', String(switchedOff));
@@ -81,4 +83,22 @@ test('people find their courses however the dashboard is arranged, and nothing t
     const forum = screen(app, 'course-unsupported-module');
     await expect(forum).toContainText('Your school has switched this activity off');
     await expect(forum.getByRole('link', { name: 'Open in a browser' })).toBeVisible();
+});
+
+test('a school that only shortens its menu keeps the blocks, which lead to what has left it', async ({ app, site }) => {
+    site.control.setDashboard(['private_files', 'lp']);
+    const shortened = ['CoreMainMenuDelegate_AddonFiles', 'CoreMainMenuDelegate_AddonCompetency'];
+    site.control.setConfig('tool_mobile_disabledfeatures', String(shortened));
+    await logInAs(app, site);
+    for (const [block, page, content] of [
+        ['Private files', 'addon-files-list', 'Timetable.pdf'],
+        ['Learning plans', 'addon-competency-planlist', 'Out on the shore'],
+    ]) {
+        await app.locator('core-block-only-title', { hasText: block }).click();
+        await expect(screen(app, page)).toContainText(content);
+        await app.goBack();
+    }
+    await openTab(app, 'More');
+    await expect(screen(app, 'mainmenu-more')).toContainText('App settings');
+    await expect(screen(app, 'mainmenu-more')).not.toContainText(/Files|My plans/);
 });

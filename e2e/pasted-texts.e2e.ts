@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 
 import type { ElementHandle, Locator, Page } from '@playwright/test';
 
-import { courseButton, expect, logInAs, openActivity, openTab, screen, test } from './support.ts';
+import { courseButton, expect, goOffline, logInAs, openActivity, openTab, screen, test } from './support.ts';
 
 declare const axe: {
     run(context: Element, options: object): Promise<{ violations: { nodes: { html: string }[] }[] }>;
@@ -281,3 +281,26 @@ test('a description shows its formulas and interactive content in the course, on
     await app.goBack();
     await expectAll(await openActivity(app, site, name));
 });
+
+for (const [change, before] of [
+    ['has come', { visible: false }],
+    ['was opened', { restriction: 'Not before <a href="https://school.example/ten">ten</a>' }],
+] as const) {
+    test(`an activity that ${change} since its course was read shows its formulas, then and offline`, async ({ app, site }) => {
+        const name = 'Litter that lasts';
+        const id = site.control.findModule(name);
+        site.control.changeModule(id, before);
+        await logInAs(app, site);
+        await courseButton(app).click();
+        await expect(screen(app, 'course-section').locator('core-course-module').first()).toBeVisible();
+        await app.goBack();
+        await expect(screen(app, 'course-section')).toBeHidden();
+
+        const content = '<p>Count \\(x^2 + \\frac{a}{b}\\).</p>';
+        site.control.changeModule(id, { visible: true, restriction: undefined, content });
+        await expect((await openActivity(app, site, name)).locator('.core-formula svg').first()).toBeVisible();
+        await goOffline(app);
+        await app.reload();
+        await expect((await openActivity(app, site, name)).locator('.core-formula svg').first()).toBeVisible();
+    });
+}

@@ -4,6 +4,8 @@ import { TestBed } from '@angular/core/testing';
 import { AddonCalendarProvider } from '@addon/calendar/providers/calendar';
 import { CoreBlockBaseHandler } from '@core/block/classes/base-block-handler';
 import type { CoreCourseBlock } from '@core/block/providers/records';
+import type { CoreSite } from '@providers/site';
+import { CoreSitesProvider } from '@providers/sites';
 import { provideTesting } from '@testing/providers';
 
 import texts from '../../../.cache/lang/en.json';
@@ -48,6 +50,24 @@ describe('The types of blocks', () => {
         ['news_items', 'Mine', 'addon.block_newsitems.pluginname'],
     ])('take the title of the block itself where it says more: %s with "%s"', async (name, own, title) => {
         expect((await show(name, own))?.title).toBe(title);
+    });
+
+    it.each([
+        ['CoreMainMenuDelegate_AddonFiles,CoreMainMenuDelegate_AddonCompetency', []],
+        ['AddonFilesPrivateFiles', ['private_files']],
+        ['AddonFilesSiteFiles,CoreCourseOptionsDelegate_AddonCompetency,CoreUserDelegate_AddonCompetency', []],
+        [
+            'CoreMainMenuDelegate_AddonCompetency,CoreCourseOptionsDelegate_AddonCompetency,CoreUserDelegate_AddonCompetency',
+            ['lp'],
+        ],
+        ['CoreMainMenuDelegate_AddonCalendar,NoDelegate_CoreComments', ['calendar_month', 'calendar_upcoming', 'comments']],
+    ])('go with what they open, not with its entry in the menu: without %s', async (disabled, gone) => {
+        const site = { isFeatureDisabled: (name: string) => disabled.split(',').includes(name), wsAvailable: () => true };
+        const sites = TestBed.inject(CoreSitesProvider);
+        vi.spyOn(sites, 'getCurrentSite').mockReturnValue(site as unknown as CoreSite);
+        vi.spyOn(sites, 'getSite').mockResolvedValue(site as unknown as CoreSite);
+        const areEnabled = await Promise.all(handlers.map((handler) => handler.isEnabled()));
+        expect(handlers.filter((_, index) => !areEnabled[index]).map(({ blockName }) => blockName)).toEqual(gone);
     });
 
     it('lead to the calendar that the site has', async () => {

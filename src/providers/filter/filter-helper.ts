@@ -86,7 +86,7 @@ export class CoreFilterHelperProvider {
         if (contextLevel === 'course') {
             getFamily = () => this.families.getCourses(instanceId, siteId);
         } else if (contextLevel === 'module' && courseId) {
-            getFamily = () => this.families.getModules(courseId, siteId);
+            getFamily = () => this.families.getModules(courseId, siteId, instanceId);
         } else if (contextLevel === 'block' && courseId) {
             getFamily = () => this.families.getBlocks(courseId, siteId);
         }

@@ -57,9 +57,12 @@ describe('Filters of a site', () => {
                 modules: [
                     { id: 6, uservisible: true },
                     { id: 9, uservisible: false },
+                    { id: 10, uservisible: false },
                 ],
             },
         ],
+        // Somebody has come to it from a notification.
+        wasModuleOpen: async (id: number) => id === 10,
     };
 
     const addHandler = (filterName: string, filter: (text: string) => string, applies = true) => {
@@ -290,5 +293,16 @@ describe('Filters of a site', () => {
         await helper.getFilters('block', 7, { courseId: 2 });
         expect(site.read.mock.lastCall?.[1]).toEqual({ contexts: [{ contextlevel: 'block', instanceid: 7 }] });
         await expect(helper.getFilters('module', 9, { courseId: 2 })).resolves.toEqual([]);
+    });
+
+    it('are those of a module that has come, or was opened, since its course was read', async () => {
+        site.wsAvailable.mockReturnValue(true);
+        site.read.mockResolvedValue({ filters: [record('a', 'course', HOME)] });
+        const helper = TestBed.inject(CoreFilterHelperProvider);
+
+        for (const instanceid of [10, 11]) {
+            await expect(helper.getFilters('module', instanceid, { courseId: 2 })).resolves.toHaveLength(1);
+            expect(site.read.mock.lastCall?.[1]).toEqual({ contexts: [{ contextlevel: 'module', instanceid }] });
+        }
     });
 });

@@ -1,8 +1,11 @@
 import { inject, Injector } from '@angular/core';
 
 import { AddonCalendarProvider } from '@addon/calendar/providers/calendar';
+import { AddonCompetencyProvider } from '@addon/competency/providers/competency';
+import { AddonFilesProvider } from '@addon/files/providers/files';
 import { CoreBlockOnlyTitleComponent } from '@core/block/components/only-title-block/only-title-block';
 import type { CoreBlockHandlerData, CoreCourseBlock } from '@core/block/providers/records';
+import { CoreCommentsProvider } from '@core/comments/providers/comments';
 
 import { AddonBlockDeclaredHandler } from './declared-handler';
 
@@ -10,11 +13,12 @@ type Target = Pick<CoreBlockHandlerData, 'link' | 'linkParams'>;
 
 /** A block that is a title, which opens a page of the app. */
 class AddonBlockTitleLinkHandler extends AddonBlockDeclaredHandler {
+    /** @param isEnabled Whether the site has what the page shows. */
     constructor(
         blockName: string,
         type: string,
-        readonly featureNames: readonly string[],
         private readonly getTarget: (contextLevel: string, instanceId: number) => Target,
+        override readonly isEnabled: () => boolean | Promise<boolean> = () => true,
     ) {
         super(blockName, type);
     }
@@ -36,6 +40,9 @@ class AddonBlockTitleLinkHandler extends AddonBlockDeclaredHandler {
 
 export function createTitleLinkHandlers(): AddonBlockDeclaredHandler[] {
     const calendar = inject(AddonCalendarProvider);
+    const comments = inject(CoreCommentsProvider);
+    const competencies = inject(AddonCompetencyProvider);
+    const files = inject(AddonFilesProvider);
     const toCalendar = (contextLevel: string, courseId: number, inMonthView: Record<string, unknown>): Target => {
         const linkParams = contextLevel === 'course' ? { courseId } : {};
 
@@ -47,32 +54,38 @@ export function createTitleLinkHandlers(): AddonBlockDeclaredHandler[] {
     const toReport = (contextLevel: string, courseId: number): Target =>
         contextLevel === 'course' ? { link: 'AddonCourseCompletionReportPage', linkParams: { courseId } } : {};
 
-    const calendarFeatures = ['CoreMainMenuDelegate_AddonCalendar'];
+    const hasCalendar = () => !calendar.isCalendarDisabledInSite();
 
     return [
-        new AddonBlockTitleLinkHandler('calendar_month', 'CalendarMonth', calendarFeatures, (level, id) =>
-            toCalendar(level, id, {}),
+        new AddonBlockTitleLinkHandler('calendar_month', 'CalendarMonth', (level, id) => toCalendar(level, id, {}), hasCalendar),
+        new AddonBlockTitleLinkHandler(
+            'calendar_upcoming',
+            'CalendarUpcoming',
+            (level, id) => toCalendar(level, id, { upcoming: true }),
+            hasCalendar,
         ),
-        new AddonBlockTitleLinkHandler('calendar_upcoming', 'CalendarUpcoming', calendarFeatures, (level, id) =>
-            toCalendar(level, id, { upcoming: true }),
+        new AddonBlockTitleLinkHandler(
+            'comments',
+            'Comments',
+            (contextLevel, instanceId) => ({
+                link: 'CoreCommentsViewerPage',
+                linkParams: { contextLevel, instanceId, componentName: 'block_comments', area: 'page_comments', itemId: 0 },
+            }),
+            () => !comments.areCommentsDisabledInSite(),
         ),
-        new AddonBlockTitleLinkHandler('comments', 'Comments', ['NoDelegate_CoreComments'], (contextLevel, instanceId) => ({
-            link: 'CoreCommentsViewerPage',
-            linkParams: { contextLevel, instanceId, componentName: 'block_comments', area: 'page_comments', itemId: 0 },
-        })),
-        new AddonBlockTitleLinkHandler('completionstatus', 'CompletionStatus', [], toReport),
-        new AddonBlockTitleLinkHandler('lp', 'LearningPlans', ['CoreMainMenuDelegate_AddonCompetency'], () => ({
-            link: 'AddonCompetencyPlanListPage',
-        })),
+        new AddonBlockTitleLinkHandler('completionstatus', 'CompletionStatus', toReport),
+        new AddonBlockTitleLinkHandler(
+            'lp',
+            'LearningPlans',
+            () => ({ link: 'AddonCompetencyPlanListPage' }),
+            async () => !(await competencies.allCompetenciesDisabled()),
+        ),
         new AddonBlockTitleLinkHandler(
             'private_files',
             'PrivateFiles',
-            ['CoreMainMenuDelegate_AddonFiles', 'AddonFilesPrivateFiles'],
-            () => ({
-                link: 'AddonFilesListPage',
-                linkParams: { root: 'my' },
-            }),
+            () => ({ link: 'AddonFilesListPage', linkParams: { root: 'my' } }),
+            () => files.canViewPrivateFiles(),
         ),
-        new AddonBlockTitleLinkHandler('selfcompletion', 'SelfCompletion', [], toReport),
+        new AddonBlockTitleLinkHandler('selfcompletion', 'SelfCompletion', toReport),
     ];
 }

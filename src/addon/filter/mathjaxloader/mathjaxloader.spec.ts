@@ -71,5 +71,16 @@ describe('Formulas', () => {
             expect(await filter(text)).toBe(text);
             expect(await filter(text, { wsNotFiltered: true })).toBe(marked);
         });
+
+        it('stay text in lists to choose from, whoever has marked them', async () => {
+            const mark = (html: string) => `<span class="filter_mathjaxloader_equation">${html}</span>`;
+            const question = document.body.appendChild(document.createElement('div'));
+            question.innerHTML = mark(r`\(a\) <select><option>\(b\)</option><option>${mark(r`\(c\)`)}</option></select> \(d\)`);
+            await handler.handleHtml(question);
+            const drawn = [...question.querySelectorAll<HTMLElement>('.core-formula')].map(({ dataset }) => dataset['tex']);
+            expect(drawn).toEqual([r`\(a\)`, r`\(d\)`]);
+            expect([...question.querySelectorAll('option')].map(({ text }) => text)).toEqual([r`\(b\)`, r`\(c\)`]);
+            question.remove();
+        });
     });
 });

@@ -11,8 +11,6 @@ import { CoreBlockHandlerData, CoreCourseBlock } from './records';
 export interface CoreBlockHandler extends CoreDelegateHandler {
     /** The type of block. */
     blockName: string;
-    /** What the block leads to, as sites name it that switch it off: with one of these names it is. */
-    featureNames?: readonly string[];
     /**
      * Gives nothing for a block that is not to be shown.
      *
@@ -73,11 +71,7 @@ export class CoreBlockDelegate extends CoreDelegate<CoreBlockHandler> {
     }
 
     protected override isFeatureDisabled(handler: CoreBlockHandler, site: CoreSite): boolean {
-        return (
-            this.areBlocksDisabledInSite(site) ||
-            !!handler.featureNames?.some((name) => site.isFeatureDisabled(name)) ||
-            super.isFeatureDisabled(handler, site)
-        );
+        return this.areBlocksDisabledInSite(site) || super.isFeatureDisabled(handler, site);
     }
 
     protected override updateData(): void {

@@ -259,6 +259,11 @@ export class CoreCourseProvider {
         return this.modules.findStoredInfo(moduleOrInstanceId, modName, siteId).catch(() => undefined);
     }
 
+    /** Whether the user could open a module when the site last told of it. */
+    wasModuleOpen(moduleId: number, siteId?: string): Promise<boolean> {
+        return this.modules.wasOpen(moduleId, siteId);
+    }
+
     /** How a module is graded; false when it is not. */
     async getModuleBasicGradeInfo(moduleId: number, siteId?: string): Promise<CoreCourseModuleGradeInfo | false> {
         const { advancedgrading, grade, gradecat, gradepass, outcomes, scale } = await this.modules.getBasicInfo(

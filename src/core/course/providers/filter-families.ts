@@ -13,13 +13,15 @@ export class CoreCourseFilterFamilies implements CoreFilterFamilies {
     private readonly courses = inject(CoreCoursesProvider);
     private readonly sites = inject(CoreSitesProvider);
 
-    async getModules(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {
+    async getModules(courseId: number, siteId?: string, wanted?: number): Promise<CoreFilterContext[]> {
         const sections = await this.course.getSections(courseId, false, true, undefined, siteId);
+        const modules = sections.flatMap((section) => section.modules ?? []);
+        const found = modules.find(({ id }) => id === Number(wanted));
+        const isNews =
+            wanted !== undefined && !found?.uservisible && (!found || (await this.course.wasModuleOpen(found.id, siteId)));
+        const ids = isNews ? [wanted] : modules.filter(({ uservisible }) => uservisible).map(({ id }) => id);
 
-        return sections
-            .flatMap(({ modules }) => modules ?? [])
-            .filter(({ uservisible }) => uservisible)
-            .map(({ id }) => ({ contextlevel: 'module', instanceid: id }));
+        return ids.map((instanceid) => ({ contextlevel: 'module', instanceid }));
     }
 
     async getCourses(courseId: number, siteId?: string): Promise<CoreFilterContext[]> {

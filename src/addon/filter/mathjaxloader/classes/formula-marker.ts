@@ -10,7 +10,7 @@ export interface AddonFilterMarkedFormula {
 const CLASS = 'core-formula';
 
 /** Where a formula is an example and not meant to be read, or is typeset already. */
-const LEFT_ALONE = `code, pre, kbd, samp, script, textarea, svg, math, mjx-container, .${CLASS}`;
+const LEFT_ALONE = `code, pre, kbd, samp, option, script, textarea, svg, math, mjx-container, .${CLASS}`;
 
 /** What a formula may reach across. */
 const INLINE = /^(?:A|ABBR|B|BDI|BDO|BIG|BR|DEL|DFN|EM|FONT|I|INS|MARK|Q|S|SMALL|SPAN|STRIKE|STRONG|SUB|SUP|U|VAR|WBR)$/;

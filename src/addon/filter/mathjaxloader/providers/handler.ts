@@ -49,7 +49,9 @@ export class AddonFilterMathJaxLoaderHandler extends CoreFilterDefaultHandler {
 
     /** Typesets what is marked below an element. A formula that cannot be typeset stays as it was written. */
     async typeset(container: HTMLElement): Promise<void> {
-        const formulas = [...container.querySelectorAll(`.${EQUATION_CLASS}`)].flatMap((element) => markFormulas(element));
+        // Lists to choose from show plain text only, whatever stands in them.
+        const marked = [...container.querySelectorAll(`.${EQUATION_CLASS}:not(option *)`)];
+        const formulas = marked.flatMap((element) => markFormulas(element));
         if (!formulas.length) {
             return;
         }

@@ -148,6 +148,18 @@ export class CoreCourseModuleReader {
         return (await this.findInfo(site, moduleOrInstanceId, modName))?.cm;
     }
 
+    /** Looks for the newest word of it: it may have been read with its course, by itself, or with others of its type. */
+    async wasOpen(moduleId: number, siteId?: string): Promise<boolean> {
+        const site = await this.sites.getSite(siteId);
+        const isVisible = await site.findStored(ROOT_CACHE_KEY, String(moduleId), (sections: CoreCourseSection[]) =>
+            Array.isArray(sections)
+                ? sections.flatMap(({ modules }) => modules).find(({ id }) => id === moduleId)?.uservisible
+                : undefined,
+        );
+
+        return !!isVisible;
+    }
+
     async invalidate(moduleId: number, siteId?: string, modName?: string): Promise<void> {
         const site = await this.sites.getSite(siteId);
 
