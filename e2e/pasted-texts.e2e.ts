@@ -167,6 +167,66 @@ test(
     },
 );
 
+test('films and columns in a table too wide for a phone keep their width, and words beside a picture stay whole', async ({
+    app,
+    site,
+}) => {
+    const table = (...cells: string[]) =>
+        `<table width="800"><tbody><tr>${cells.map((cell) => `<td>${cell}</td>`).join('')}</tr></tbody></table>`;
+    const film = '<video width="560" height="315" controls></video>';
+    const days = ['Mathematics in the room upstairs', 'Geography, bring the large atlas', 'Biology: the frog and its neighbours'];
+    const drawing = encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="270" height="90"></svg>');
+    const words = 'Nosotros tenemos nuestras costumbres y nuestras maneras de vivir.';
+    const content = [
+        table(film, 'What to look for while it plays'),
+        table(film, film, film),
+        `<details><summary>Timetable</summary>${table(...days, ...days)}</details>`,
+        // The width of the second is only known once it has come.
+        ...['width="270" style="float: left; margin: 5px"', 'align="right"'].map(
+            (place) => `<p><img alt="" src="data:image/svg+xml,${drawing}" ${place}>${words}</p><br clear="all">`,
+        ),
+    ].join('');
+    site.control.changeModule(site.control.findModule('A pasted page'), { content });
+    await logInAs(app, site);
+    const page = await openActivity(app, site, 'A pasted page');
+    await page.getByText('Timetable').click();
+
+    const getWidths = (elements: Locator) =>
+        elements.evaluateAll((all) => all.map((element) => Math.round(element.getBoundingClientRect().width)));
+    const room = (await getWidths(page.locator('.core-table-box')))[0];
+    expect(await getWidths(page.getByRole('table'))).toEqual([room, 800, 800]);
+    for (const width of await getWidths(page.locator('video'))) {
+        expect(width).toBeGreaterThanOrEqual(200);
+    }
+
+    const findBroken = () =>
+        page.locator('p:has(img)').evaluateAll((paragraphs) =>
+            paragraphs.flatMap((paragraph) => {
+                const text = paragraph.lastChild as Text;
+
+                return [...text.data.matchAll(/\p{L}+/gu)].flatMap(({ 0: word, index }) => {
+                    const range = document.createRange();
+                    range.setStart(text, index);
+                    range.setEnd(text, index + word.length);
+
+                    return range.getClientRects().length > 1 ? word : [];
+                });
+            }),
+        );
+    await page.locator('img').last().scrollIntoViewIfNeeded();
+    await expect.poll(() => getWidths(page.locator('img'))).toEqual([270, 270]);
+    expect(await findBroken()).toEqual([]);
+
+    // Turned, there is room for all.
+    await app.setViewportSize({ width: 1000, height: 390 });
+    await expect.poll(async () => new Set(await getWidths(page.getByRole('table'))).size).toBe(1);
+    const [picture, beside] = await Promise.all([
+        page.locator('img').first().boundingBox(),
+        page.locator('p:has(img)').first().boundingBox(),
+    ]);
+    expect(beside!.height).toBeLessThan(picture!.height);
+});
+
 test('a film has its subtitles the first time', async ({ app, site }) => {
     await logInAs(app, site);
     const page = await openActivity(app, site, 'Why there are tides');

@@ -42,6 +42,12 @@ const ADAPT_WIDTH = 'core-media-adapt-width';
 /** The width in pixels below which a picture in a table tells nothing. */
 const SMALLEST_IN_TABLE = 160;
 
+/** In a table, a film or a recorder that is narrower tells and offers nothing. */
+const SMALLEST_PLAYER = '200px';
+
+/** What a picture has to leave beside it, or words break to fit in there. */
+const ROOM_FOR_WORDS = '8rem';
+
 /** How many elements of a text are looked up together. */
 const SLICE = 40;
 
@@ -111,6 +117,14 @@ export class CoreFormatTextMedia {
             } else {
                 frame.remove();
             }
+        }
+        for (const player of content.querySelectorAll<HTMLElement>(':is(td, th) :is(audio, iframe, video)')) {
+            // Beside words, browsers would shrink it as far as those are long.
+            player.style.minWidth ||= `min(${SMALLEST_PLAYER}, ${getOwnWidth(player) || SMALLEST_PLAYER})`;
+        }
+        // Words in a table stay whole by themselves.
+        for (const picture of content.querySelectorAll<HTMLElement>(':is(.core-adapted-img-container, figure):not(td *, th *)')) {
+            keepWordsWhole(picture);
         }
         for (const table of content.querySelectorAll('table')) {
             if (!table.parentElement?.closest('table')) {
@@ -370,13 +384,40 @@ export class CoreFormatTextMedia {
 }
 
 /** Authors give tables the width of their own screen. In Safari, `max-width` does nothing about that. */
-function fitTable({ style, width }: HTMLTableElement, box: HTMLElement): void {
-    const own = style.width || (isLength(width) ? `${parseInt(width, 10)}px` : '');
-    if (isLength(own)) {
-        style.width = `min(100%, ${own})`;
-        box.style.setProperty('--core-table-room', own);
+function fitTable(table: HTMLTableElement, box: HTMLElement): void {
+    const own = getOwnWidth(table);
+    if (own) {
+        const room = table.ownerDocument.createElement('div');
+        table.before(room);
+        room.append(table);
+        box.classList.add('core-sized-table');
+        box.style.setProperty('--core-table-width', own);
+        table.style.width = `min(100%, ${own})`;
         // Its columns could become narrower than their words.
-        style.tableLayout = '';
+        table.style.tableLayout = '';
+    }
+}
+
+/** Beside a picture that leaves them too little room, some browsers break words anywhere. A margin over all of that sends them below it. */
+function keepWordsWhole(picture: HTMLElement): void {
+    const { style } = picture;
+    const image = picture.querySelector('img');
+    const side = { left: 'margin-right', right: 'margin-left' }[style.cssFloat];
+    if (!image || !side) {
+        return;
+    }
+    const setMargin = () => {
+        const { marginLeft, marginRight, maxWidth, width } = image.style;
+        const margins = [marginLeft, marginRight].map((margin) => (isLength(margin) ? margin : `${image.hspace}px`));
+        const taken = style.width || width || `min(${image.naturalWidth}px, ${isLength(maxWidth) ? maxWidth : '100%'})`;
+        const room = `(${['100%', taken, ...margins].join(' - ')})`;
+        const own = style.getPropertyValue(side) || (picture.matches('[class*="vorn_"]') ? 'var(--core-space-3)' : '0px');
+        style.setProperty(side, `max(${own}, min(${room}, (${ROOM_FOR_WORDS} - ${room}) * 999))`);
+    };
+    if (style.width || image.style.width) {
+        setMargin();
+    } else {
+        image.addEventListener('load', setMargin, { once: true });
     }
 }
 
@@ -396,6 +437,14 @@ function keepShape(image: HTMLImageElement): void {
         };
         image.addEventListener('load', setWidth, { once: true });
     }
+}
+
+/** The width that its author gave an element, unless that is a part of what is around. */
+function getOwnWidth(element: HTMLElement): string {
+    const width = element.getAttribute('width') ?? '';
+    const own = element.style.width || (isLength(width) ? `${parseInt(width, 10)}px` : '');
+
+    return isLength(own) ? own : '';
 }
 
 /** Whether a size is given, and not as a part of what is around. */
