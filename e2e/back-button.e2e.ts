@@ -128,3 +128,33 @@ test('pages that were turned in a package take no press once it is left', { tag:
     await expect(activity).toBeHidden();
     await expect(screen(app, 'mainmenu')).toBeVisible();
 });
+
+test(
+    'the way back leads out of the app after more pages were turned than browsers keep',
+    { tag: '@chromium' },
+    async ({ app, site, goBack }) => {
+        await logInAs(app, site);
+        const activity = await openActivity(app, site, 'A day on the shore');
+        await activity.getByRole('button', { name: 'Start' }).click();
+        await expect(played(app).getByText('Welcome to the shore')).toBeVisible();
+        await played(app)
+            .locator('body')
+            .evaluate((body) => {
+                const link = Object.assign(document.createElement('a'), { href: '#0', textContent: 'Turn' });
+                link.addEventListener('click', () => (link.href += '0'));
+                body.prepend(link);
+            });
+        for (let turned = 0; turned < 60; turned++) {
+            await played(app).getByText('Turn').click();
+        }
+        await app.locator('page-addon-mod-scorm-player core-back-button').click();
+        await expect(activity).toBeVisible();
+        await expect.poll(() => app.evaluate(() => history.state as unknown)).toEqual({ steps: 2 });
+        await goBack();
+        await expect(screen(app, 'course-section')).toBeVisible();
+        await goBack();
+        await expect(screen(app, 'courses-dashboard')).toBeVisible();
+        // The browser has nothing left to go back to: a phone shows its own first screen then.
+        await expect(goBack()).rejects.toThrow('Cannot find a next page in history');
+    },
+);

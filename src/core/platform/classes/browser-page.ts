@@ -104,22 +104,45 @@ export class BrowserBackButton extends DeviceBackButton {
     private passFrames(): void {
         const navigation = window.navigation as Navigation | undefined;
         // While a press has its effect, fewer are needed for a moment.
-        if (!navigation?.currentEntry || !this.isTouched || window.length || history.length === this.length) {
+        if (!navigation?.currentEntry || !this.isTouched || window.length) {
+            return;
+        }
+        const { index } = navigation.currentEntry;
+        const entry = navigation.entries()[index + this.needed - this.place];
+        // A history that was full before stays as long, also when it loses the entry.
+        if (entry && history.length === this.length) {
             return;
         }
         this.length = history.length;
-        const entry = navigation.entries()[navigation.currentEntry.index + this.needed - this.place];
-        if (!entry?.sameDocument) {
-            return;
+        if (index < this.place) {
+            this.beginAnew();
+        } else if (entry?.sameDocument) {
+            this.isPassingFrames = true;
+            const { committed, finished } = navigation.traverseTo(entry.key);
+            // Firefox still lists the entries that have gone.
+            Promise.all([committed, finished]).catch(() => (history.length > this.place ? this.endPassing() : this.beginAnew()));
         }
+    }
+
+    /**
+     * Browsers keep some 50 entries. Once so many pages were turned that the app's first ones have gone, the first that is left takes their
+     * place, and the others are made again.
+     */
+    private beginAnew(): void {
         this.isPassingFrames = true;
-        const { committed, finished } = navigation.traverseTo(entry.key);
-        Promise.all([committed, finished]).catch(() => this.endPassing());
+        this.last = 0;
+        // With nothing ahead, the length tells how far it is.
+        history.pushState(null, '');
+        history.go(1 - history.length);
     }
 
     private endPassing(): void {
         this.isPassingFrames = false;
         this.isTouched = false;
+        if (!this.last) {
+            // What it counted as below it has gone.
+            history.replaceState(null, '');
+        }
         this.place = readPlace();
         this.expectPresses(this.needed);
     }
