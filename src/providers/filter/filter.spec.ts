@@ -62,7 +62,7 @@ describe('Filters of a site', () => {
             },
         ],
         // Somebody has come to it from a notification.
-        wasModuleOpen: async (id: number) => id === 10,
+        wasModuleOpen: (id: number) => id === 10,
     };
 
     const addHandler = (filterName: string, filter: (text: string) => string, applies = true) => {

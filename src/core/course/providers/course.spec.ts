@@ -107,24 +107,16 @@ describe('CoreCourseProvider', () => {
         await expect(courses.getModuleBasicInfo(id)).rejects.toMatchObject({ errorcode: expect.any(String) });
     });
 
-    it('knows whether a module was open when the site last told of it, with its course or by itself', async () => {
+    it('knows without a look at the device whether a module was open when it was last read by itself', async () => {
         const id = demo.control.findModule('Why there are tides');
-        const close = (restriction?: string) => demo.control.changeModule(id, { restriction });
-        const readCourse = async () => {
-            await courses.invalidateSections(COURSE);
-            await courses.getSections(COURSE, false, true);
-        };
-        close('Not yet');
-        await readCourse();
-        await expect(courses.wasModuleOpen(id)).resolves.toBe(false);
-
-        close();
-        await courses.getModuleToOpen(id, COURSE, site.getId());
-        await expect(courses.wasModuleOpen(id)).resolves.toBe(true);
-
-        close('Not any more');
-        await readCourse();
-        await expect(courses.wasModuleOpen(id)).resolves.toBe(false);
+        const find = vi.spyOn(site, 'findStored');
+        for (const restriction of ['Not yet', undefined, 'Not any more']) {
+            demo.control.changeModule(id, { restriction });
+            await courses.getModule(id, COURSE, undefined, false, true);
+            find.mockClear();
+            expect(courses.wasModuleOpen(id)).toBe(!restriction);
+            expect(find).not.toHaveBeenCalled();
+        }
     });
 
     it('has the contents of a module from those of its whole course only if these are on the device', async () => {

@@ -259,8 +259,8 @@ export class CoreCourseProvider {
         return this.modules.findStoredInfo(moduleOrInstanceId, modName, siteId).catch(() => undefined);
     }
 
-    /** Whether the user could open a module when the site last told of it. */
-    wasModuleOpen(moduleId: number, siteId?: string): Promise<boolean> {
+    /** Whether the user could open a module when it was last read by itself, as for its own screen. */
+    wasModuleOpen(moduleId: number, siteId = this.sites.getCurrentSiteId()): boolean {
         return this.modules.wasOpen(moduleId, siteId);
     }
 

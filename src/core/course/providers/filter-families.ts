@@ -17,8 +17,7 @@ export class CoreCourseFilterFamilies implements CoreFilterFamilies {
         const sections = await this.course.getSections(courseId, false, true, undefined, siteId);
         const modules = sections.flatMap((section) => section.modules ?? []);
         const found = modules.find(({ id }) => id === Number(wanted));
-        const isNews =
-            wanted !== undefined && !found?.uservisible && (!found || (await this.course.wasModuleOpen(found.id, siteId)));
+        const isNews = wanted !== undefined && !found?.uservisible && (!found || this.course.wasModuleOpen(found.id, siteId));
         const ids = isNews ? [wanted] : modules.filter(({ uservisible }) => uservisible).map(({ id }) => id);
 
         return ids.map((instanceid) => ({ contextlevel: 'module', instanceid }));

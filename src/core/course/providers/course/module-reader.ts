@@ -45,6 +45,8 @@ export class CoreCourseModuleReader {
     private readonly sites = inject(CoreSitesProvider);
     /** The contents of modules that are being read, by account, course and type. */
     private readonly readings = new Map<string, Promise<Map<number, CoreCourseModuleContent[]>>>();
+    /** Modules that the user could open when they were last read by themselves, by account. */
+    private readonly opened = new Set<string>();
 
     canRequestStealthModules(site: CoreSite): boolean {
         return site.isVersionGreaterEqualThan('3.6');
@@ -73,6 +75,7 @@ export class CoreCourseModuleReader {
         if (!module) {
             throw new CoreError();
         }
+        this.opened[module.uservisible ? 'add' : 'delete'](`${siteId}/${module.id}`);
 
         if (module.completiondata) {
             // Sites tell that beside it. Whoever views the module needs it to know what is old by that.
@@ -148,16 +151,9 @@ export class CoreCourseModuleReader {
         return (await this.findInfo(site, moduleOrInstanceId, modName))?.cm;
     }
 
-    /** Looks for the newest word of it: it may have been read with its course, by itself, or with others of its type. */
-    async wasOpen(moduleId: number, siteId?: string): Promise<boolean> {
-        const site = await this.sites.getSite(siteId);
-        const isVisible = await site.findStored(ROOT_CACHE_KEY, String(moduleId), (sections: CoreCourseSection[]) =>
-            Array.isArray(sections)
-                ? sections.flatMap(({ modules }) => modules).find(({ id }) => id === moduleId)?.uservisible
-                : undefined,
-        );
-
-        return !!isVisible;
+    /** A course may have hundreds of closed modules, each with texts that ask this. So nothing is looked up on the device. */
+    wasOpen(moduleId: number, siteId: string): boolean {
+        return this.opened.has(`${siteId}/${moduleId}`);
     }
 
     async invalidate(moduleId: number, siteId?: string, modName?: string): Promise<void> {
