@@ -13,6 +13,7 @@ import {
     expect,
     followLink,
     goOffline,
+    launch,
     logInAs,
     openActivity,
     packagesPlay,
@@ -298,4 +299,22 @@ test('on paper, words are dark and no column is lost', { tag: '@chromium' }, asy
         expect(x).toBeGreaterThanOrEqual(0);
         expect(x + own).toBeLessThanOrEqual(width + 1);
     }
+});
+
+test('on paper, a table in a course has nothing beside it that it would cover', { tag: '@chromium' }, async ({ app, site }) => {
+    const intro = `<table><tr>${'<td>Wednesday</td>'.repeat(12)}</tr></table>`;
+    site.control.changeModule(site.control.findModule('Your square metre'), { intro });
+    await logInAs(app, site);
+    await app.setViewportSize({ width: 1300, height: 800 });
+    await launch(app, `${site.url}/course/view.php?id=2`);
+    const course = screen(app, 'course-section');
+    const table = course.getByRole('table');
+    const block = course.getByText('Next field trip');
+    await expect(table).toBeVisible();
+    await expect(block).toBeVisible();
+    await app.emulateMedia({ media: 'print' });
+
+    await expect(course.getByRole('navigation', { name: 'Sections' })).toBeHidden();
+    const { y, height } = (await table.boundingBox())!;
+    expect((await block.boundingBox())!.y).toBeGreaterThan(y + height);
 });
