@@ -48,6 +48,9 @@ const SMALLEST_PLAYER = '200px';
 /** What a picture has to leave beside it, or words break to fit in there. */
 const ROOM_FOR_WORDS = '8rem';
 
+/** Words go on beside a picture up to this width, however little room there is. */
+const LARGEST_ICON = '4rem';
+
 /** How many elements of a text are looked up together. */
 const SLICE = 40;
 
@@ -412,7 +415,9 @@ function keepWordsWhole(picture: HTMLElement): void {
         const taken = style.width || width || `min(${image.naturalWidth}px, ${isLength(maxWidth) ? maxWidth : '100%'})`;
         const room = `(${['100%', taken, ...margins].join(' - ')})`;
         const own = style.getPropertyValue(side) || (picture.matches('[class*="vorn_"]') ? 'var(--core-space-3)' : '0px');
-        style.setProperty(side, `max(${own}, min(${room}, (${ROOM_FOR_WORDS} - ${room}) * 999))`);
+        // A button or tile with an icon may be only as wide as its words. They belong beside it.
+        const isLarge = `(${taken} - ${LARGEST_ICON}) * 999`;
+        style.setProperty(side, `max(${own}, min(${room}, (${ROOM_FOR_WORDS} - ${room}) * 999, ${isLarge}))`);
     };
     if (style.width || image.style.width) {
         setMargin();
