@@ -187,6 +187,8 @@ test('films and columns in a table too wide for a phone keep their width, and wo
         ),
         // Only as wide as its word.
         `<a class="btn" href="https://school.example"><img alt="" src="data:image/svg+xml,${drawing}" width="24" align="left">Go</a>`,
+        `<div><img alt="" src="data:image/svg+xml,${drawing}" style="float: left; width: 65%">`,
+        '<div style="float: right; width: 33%">The pier</div></div><br clear="all">',
     ].join('');
     site.control.changeModule(site.control.findModule('A pasted page'), { content });
     await logInAs(app, site);
@@ -225,6 +227,9 @@ test('films and columns in a table too wide for a phone keep their width, and wo
         return word.getBoundingClientRect().left >= link.querySelector('img')!.getBoundingClientRect().right;
     });
     expect(isBesideIcon).toBe(true);
+    const getTop = async (part: Locator) => Math.round((await part.boundingBox())!.y);
+    const column = page.getByText('The pier', { exact: true });
+    expect(await getTop(column)).toBe(await getTop(column.locator('..')));
 
     // Turned, there is room for all.
     await app.setViewportSize({ width: 1000, height: 390 });

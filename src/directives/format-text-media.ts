@@ -406,7 +406,7 @@ function keepWordsWhole(picture: HTMLElement): void {
     const { style } = picture;
     const image = picture.querySelector('img');
     const side = { left: 'margin-right', right: 'margin-left' }[style.cssFloat];
-    if (!image || !side) {
+    if (!image || !side || isInDividedLine(picture)) {
         return;
     }
     const setMargin = () => {
@@ -424,6 +424,16 @@ function keepWordsWhole(picture: HTMLElement): void {
     } else {
         image.addEventListener('load', setMargin, { once: true });
     }
+}
+
+/** Whether its author has divided the line between a picture and what stands beside it. */
+function isInDividedLine(picture: HTMLElement): boolean {
+    const getPart = (element: Element | null) =>
+        element instanceof HTMLElement && element.style.width.endsWith('%') ? parseFloat(element.style.width) : NaN;
+
+    return [picture.previousElementSibling, picture.nextElementSibling].some(
+        (beside) => getPart(picture) + getPart(beside) <= 100,
+    );
 }
 
 /** Where the screen leaves a picture less width than its author gave it, it becomes lower too. */
