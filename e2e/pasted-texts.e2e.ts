@@ -185,6 +185,10 @@ test('films and columns in a table too wide for a phone keep their width, and wo
         ...['width="270" style="float: left; margin: 5px"', 'align="right"'].map(
             (place) => `<p><img alt="" src="data:image/svg+xml,${drawing}" ${place}>${words}</p><br clear="all">`,
         ),
+        // Only as wide as its word.
+        `<a class="btn" href="https://school.example"><img alt="" src="data:image/svg+xml,${drawing}" width="24" align="left">Go</a>`,
+        `<div><img alt="" src="data:image/svg+xml,${drawing}" style="float: left; width: 65%">`,
+        '<div style="float: right; width: 33%">The pier</div></div><br clear="all">',
     ].join('');
     site.control.changeModule(site.control.findModule('A pasted page'), { content });
     await logInAs(app, site);
@@ -213,15 +217,25 @@ test('films and columns in a table too wide for a phone keep their width, and wo
                 });
             }),
         );
-    await page.locator('img').last().scrollIntoViewIfNeeded();
-    await expect.poll(() => getWidths(page.locator('img'))).toEqual([270, 270]);
+    await page.locator('p img').last().scrollIntoViewIfNeeded();
+    await expect.poll(() => getWidths(page.locator('p img'))).toEqual([270, 270]);
     expect(await findBroken()).toEqual([]);
+    const isBesideIcon = await page.getByRole('link', { name: 'Go' }).evaluate((link) => {
+        const word = document.createRange();
+        word.selectNodeContents(link.lastChild!);
+
+        return word.getBoundingClientRect().left >= link.querySelector('img')!.getBoundingClientRect().right;
+    });
+    expect(isBesideIcon).toBe(true);
+    const getTop = async (part: Locator) => Math.round((await part.boundingBox())!.y);
+    const column = page.getByText('The pier', { exact: true });
+    expect(await getTop(column)).toBe(await getTop(column.locator('..')));
 
     // Turned, there is room for all.
     await app.setViewportSize({ width: 1000, height: 390 });
     await expect.poll(async () => new Set(await getWidths(page.getByRole('table'))).size).toBe(1);
     const [picture, beside] = await Promise.all([
-        page.locator('img').first().boundingBox(),
+        page.locator('p img').first().boundingBox(),
         page.locator('p:has(img)').first().boundingBox(),
     ]);
     expect(beside!.height).toBeLessThan(picture!.height);

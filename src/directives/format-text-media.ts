@@ -48,6 +48,9 @@ const SMALLEST_PLAYER = '200px';
 /** What a picture has to leave beside it, or words break to fit in there. */
 const ROOM_FOR_WORDS = '8rem';
 
+/** Words go on beside a picture up to this width, however little room there is. */
+const LARGEST_ICON = '4rem';
+
 /** How many elements of a text are looked up together. */
 const SLICE = 40;
 
@@ -403,7 +406,7 @@ function keepWordsWhole(picture: HTMLElement): void {
     const { style } = picture;
     const image = picture.querySelector('img');
     const side = { left: 'margin-right', right: 'margin-left' }[style.cssFloat];
-    if (!image || !side) {
+    if (!image || !side || isInDividedLine(picture)) {
         return;
     }
     const setMargin = () => {
@@ -412,13 +415,25 @@ function keepWordsWhole(picture: HTMLElement): void {
         const taken = style.width || width || `min(${image.naturalWidth}px, ${isLength(maxWidth) ? maxWidth : '100%'})`;
         const room = `(${['100%', taken, ...margins].join(' - ')})`;
         const own = style.getPropertyValue(side) || (picture.matches('[class*="vorn_"]') ? 'var(--core-space-3)' : '0px');
-        style.setProperty(side, `max(${own}, min(${room}, (${ROOM_FOR_WORDS} - ${room}) * 999))`);
+        // A button or tile with an icon may be only as wide as its words. They belong beside it.
+        const isLarge = `(${taken} - ${LARGEST_ICON}) * 999`;
+        style.setProperty(side, `max(${own}, min(${room}, (${ROOM_FOR_WORDS} - ${room}) * 999, ${isLarge}))`);
     };
     if (style.width || image.style.width) {
         setMargin();
     } else {
         image.addEventListener('load', setMargin, { once: true });
     }
+}
+
+/** Whether its author has divided the line between a picture and what stands beside it. */
+function isInDividedLine(picture: HTMLElement): boolean {
+    const getPart = (element: Element | null) =>
+        element instanceof HTMLElement && element.style.width.endsWith('%') ? parseFloat(element.style.width) : NaN;
+
+    return [picture.previousElementSibling, picture.nextElementSibling].some(
+        (beside) => getPart(picture) + getPart(beside) <= 100,
+    );
 }
 
 /** Where the screen leaves a picture less width than its author gave it, it becomes lower too. */
