@@ -208,6 +208,9 @@ test('a menu in one frame of a package turns the pages in the others', async ({ 
     const opened = context.waitForEvent('page');
     await tap('Aside');
     await (await opened).close();
+    const wanted = context.waitForEvent('page');
+    await menu.getByRole('link', { name: 'Tides' }).click({ modifiers: ['ControlOrMeta'] });
+    await (await wanted).close();
     const saved = app.waitForEvent('download');
     await tap('Save');
     expect((await saved).suggestedFilename()).toBe('saved.html');

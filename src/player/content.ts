@@ -61,6 +61,8 @@ import { findPlayerWindow } from './window';
                 // There the player stands, which the package needs.
                 link.target = '_self';
             }
+        } else if (event.ctrlKey || event.metaKey || event.shiftKey) {
+            // Wherever it leads, a browser opens it in a new tab or window.
         } else if (target && !/^_self$/i.test(target) && !link.hasAttribute('download')) {
             // In a sandbox, a page may lead only frames inside it. So the one that has all others of the package inside does it.
             event.preventDefault();
