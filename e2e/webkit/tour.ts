@@ -402,6 +402,8 @@ await step('a package with scores', async () => {
     await tap('Next', 'button');
     await see('Page 2 of 3');
     await arrives('mod_scorm_insert_scorm_tracks');
+    // While it plays, no other edition takes its place.
+    await tap('Back', 'ion-button');
 });
 
 await step('a package that embeds, asks and speaks last', async () => {
