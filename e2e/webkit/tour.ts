@@ -552,8 +552,8 @@ await step('the Tab and Return keys in a text', async () => {
     await type('Trip');
     phone.press('key', 'Tab');
     await type('Bring your boots.');
-    // Further along the strip than a phone is wide.
-    const toggleSource = () => phone.run("document.querySelector('[data-name=source]').click()");
+    // Further along the strip than a phone is wide. A text that was begun before may still be open below.
+    const toggleSource = () => phone.run("[...document.querySelectorAll('[data-name=source]')].at(-1).click()");
     await toggleSource();
     await type('<pre>one</pre><ul><li><p>two</p></li></ul>');
     await toggleSource();
