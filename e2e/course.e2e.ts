@@ -42,9 +42,10 @@ test('a tap on any text of a row opens what the row is about', async ({ app, sit
 
     await screen(app, 'course-module-index').getByRole('button', { name: 'Back' }).click();
     await courseButton(app).click();
-    await screen(app, 'course-section')
-        .locator(`#core-course-module-${site.control.findModule('Your square metre')} .core-module-description`)
-        .click({ force: true });
+    const row = app.locator(`#core-course-module-${site.control.findModule('Your square metre')}`);
+    // Until the page has come in, it takes no taps.
+    await row.getByRole('button', { name: 'Your square metre Assignment' }).click({ trial: true });
+    await row.locator('.core-module-description').click({ force: true });
     await expect(activity).toContainText('Your square metre');
 });
 
