@@ -279,7 +279,9 @@ test('all of a page comes out on paper, and nothing that stands around it', { ta
 });
 
 test('on paper, words are dark and no column is lost', { tag: '@chromium' }, async ({ app, site }) => {
-    const content = `<p>Opening hours</p><table><tr>${'<td>Wednesday</td>'.repeat(12)}</tr></table>`;
+    const photo = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='1600' height='1200'/>";
+    const table = `<table><tr>${'<td>Wednesday</td>'.repeat(12)}</tr></table>`;
+    const content = `<p>Opening hours</p>${table}<p><img src="${photo}" alt="The pier" width="1600" height="1200"></p>`;
     site.control.changeModule(site.control.findModule('Who lives where'), { content });
     await logInAs(app, site);
     const page = await openActivity(app, site, 'Who lives where');
@@ -299,6 +301,10 @@ test('on paper, words are dark and no column is lost', { tag: '@chromium' }, asy
         expect(x).toBeGreaterThanOrEqual(0);
         expect(x + own).toBeLessThanOrEqual(width + 1);
     }
+
+    // A sheet that lies across has room for the whole photo.
+    await app.setViewportSize({ width: 1047, height: 718 });
+    expect((await page.getByRole('img', { name: 'The pier' }).boundingBox())!.height).toBeLessThan(718);
 });
 
 test('on paper, a table in a course has nothing beside it that it would cover', { tag: '@chromium' }, async ({ app, site }) => {
