@@ -29,6 +29,12 @@ const talk = (app: Page, name: string) =>
 
 const field = (app: Page, name: string) => talk(app, name).getByRole('textbox');
 
+/** Until the tab has come, another one is on screen, which may show the same. */
+async function switchTo(app: Page, tab: string): Promise<void> {
+    await openTab(app, tab);
+    await expect(app.getByRole('tabpanel', { name: tab })).toBeVisible();
+}
+
 interface Accounts {
     getSites(): Promise<{ id: string; fullName?: string }[]>;
 }
@@ -220,7 +226,7 @@ test('what was written under a notification and sent through the course is not s
         await write(form, 'Like a hand with fingers');
         await press(form, send);
         await expect(form).toHaveCount(0);
-        await openTab(app, 'Notifications');
+        await switchTo(app, 'Notifications');
         await expect(form).toHaveCount(0);
         await expect(list.getByText('Oarweed').first()).toBeVisible();
         expect(count(call)).toBe(1);
@@ -234,7 +240,7 @@ test('what was written under a notification and sent through the course is not s
         await write(form, 'Is it ripe?');
         await press(form, send);
         await expect(form).toHaveCount(0);
-        await openTab(app, 'Notifications');
+        await switchTo(app, 'Notifications');
         await expect(form.locator('[contenteditable=true]')).toHaveText('Red');
         await press(form, send);
         await expect.poll(() => count(call)).toBe(3);
@@ -294,11 +300,6 @@ for (const way of ['Next', 'Back']) {
             }
             await expect(player.getByLabel('Bowline')).toBeVisible();
         };
-        const turnTo = async (tab: string) => {
-            await openTab(app, tab);
-            // Until then the other one is on screen.
-            await expect(app.getByRole('tabpanel', { name: tab })).toBeVisible();
-        };
         await logInAs(app, site);
         site.control.notify('student', { subject: 'The exam is open', text: 'Good luck', about: EXAM });
         await openTab(app, 'Notifications');
@@ -316,14 +317,14 @@ for (const way of ['Next', 'Back']) {
         await beforeAnswer(site, 'mod_quiz_get_attempt_data', open, () => openTab(app, 'Notifications'));
         await player.getByRole('textbox').press('End');
         await player.getByRole('textbox').pressSequentially(', I think', { delay: 200 });
-        await turnTo('Home');
+        await switchTo(app, 'Home');
         await goOn();
         await expect(player.getByRole('textbox')).toHaveValue('Granny knot, I think');
         await answer('Reef knot', 'Bowline');
         await player.getByRole('button', { name: way, exact: true }).click();
         await expect(player.getByLabel('Bowline')).toHaveCount(0);
 
-        await turnTo('Notifications');
+        await switchTo(app, 'Notifications');
         await goOn();
         await player.getByRole('button', { name: 'Next' }).click();
         await expect(player.getByText('Draw your course')).toBeVisible();
@@ -332,7 +333,7 @@ for (const way of ['Next', 'Back']) {
         // And the other way round.
         await goOn();
         await answer('Sheet bend', 'Reef knot');
-        await turnTo('Home');
+        await switchTo(app, 'Home');
         await goOn();
         await player.getByRole('button', { name: 'Next' }).click();
         await expect(player.getByText('Draw your course')).toBeVisible();
