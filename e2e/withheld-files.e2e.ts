@@ -23,14 +23,17 @@ test('pages and questions say what the site keeps from the app, and lead to it i
 
     await openExam(app, site, 'Start the quiz');
     await expect(player(app).getByText('Read the worksheet and describe: The harbour')).toBeVisible();
-    for (const name of ['The harbour', 'the worksheet']) {
-        await player(app).getByRole('link', { name }).click();
-    }
     const isSaved = (file: string) =>
         site.control
             .requests()
             .some(({ path, status }) => path.startsWith('/pluginfile.php/') && path.endsWith(file) && status === 200);
-    await expect.poll(() => isSaved('harbour.png') && isSaved('worksheet.png')).toBe(true);
+    for (const [name, file] of [
+        ['The harbour', 'harbour.png'],
+        ['the worksheet', 'worksheet.png'],
+    ]) {
+        await player(app).getByRole('link', { name }).click();
+        await expect.poll(() => isSaved(file)).toBe(true);
+    }
     await expect(player(app)).toContainText('does not let the app show the picture');
     const opening = context.waitForEvent('page');
     await player(app).getByRole('link', { name: 'Open in a browser' }).click();
