@@ -74,7 +74,7 @@ test('a text is written with the keyboard, found again as a draft, and shown wit
     await expect(text.locator('li mjx-container')).toHaveCount(1);
     await page.getByRole('button', { name: 'Edit' }).click();
     await page.getByRole('button', { name: 'HTML source' }).click();
-    const source = page.getByRole('textbox');
+    const source = page.locator('textarea');
     await expect(source).toHaveValue(
         /<h3>Light<\/h3><ul><li>fast: \\\(c=3\\cdot10\^8\\\)<\/li><li>and&nbsp;<strong>warm<\/strong>/,
     );
